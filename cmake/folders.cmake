@@ -1,0 +1,44 @@
+# One library, one test program and one benchmark program for each folder of src/.
+
+include(GoogleTest)
+
+set(QUORVANE_FOLDERS "")
+
+# quorvane_folder(NAME [LIBRARIES ...])
+# Builds src/NAME against the folders declared before it, then tests/NAME and bench/NAME where they exist.
+# Tests run with the repository as their current folder.
+function(quorvane_folder folder)
+    cmake_parse_arguments(ARG "" "" "LIBRARIES" ${ARGN})
+    string(REPLACE "/" "_" name ${folder})
+    file(GLOB sources CONFIGURE_DEPENDS src/${folder}/*.cpp)
+    if(sources)
+        add_library(${name} STATIC ${sources})
+        target_link_libraries(${name} PUBLIC ${QUORVANE_FOLDERS} ${ARG_LIBRARIES})
+    else()
+        add_library(${name} INTERFACE)
+        target_link_libraries(${name} INTERFACE ${QUORVANE_FOLDERS} ${ARG_LIBRARIES})
+    endif()
+    if(sources)
+        target_include_directories(${name} PUBLIC src)
+    else()
+        target_include_directories(${name} INTERFACE src)
+    endif()
+
+    file(GLOB tests CONFIGURE_DEPENDS tests/${folder}/*_test.cpp)
+    if(tests)
+        add_executable(${name}_tests ${tests})
+        target_include_directories(${name}_tests PRIVATE .)
+        target_link_libraries(${name}_tests PRIVATE ${name} GTest::gtest_main)
+        gtest_discover_tests(${name}_tests TEST_PREFIX ${folder}: DISCOVERY_MODE PRE_TEST
+            WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 120)
+    endif()
+
+    file(GLOB benchmarks CONFIGURE_DEPENDS bench/${folder}/*_bench.cpp)
+    if(benchmarks AND NOT QUORVANE_SANITIZE)
+        add_executable(${name}_bench ${benchmarks})
+        target_include_directories(${name}_bench PRIVATE .)
+        target_link_libraries(${name}_bench PRIVATE ${name} benchmark::benchmark_main)
+    endif()
+
+    set(QUORVANE_FOLDERS ${QUORVANE_FOLDERS} ${name} PARENT_SCOPE)
+endfunction()

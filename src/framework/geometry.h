@@ -1,0 +1,50 @@
+#pragma once
+
+#include <algorithm>
+
+struct PPoint {
+    float x = 0;
+    float y = 0;
+
+    bool operator==(const PPoint&) const = default;
+};
+
+// A rectangle whose right and bottom edges lie outside it. The default one is empty.
+struct PRect {
+    float left = 0;
+    float top = 0;
+    float right = -1;
+    float bottom = -1;
+
+    constexpr PRect() = default;
+    constexpr PRect(float left_edge, float top_edge, float right_edge, float bottom_edge)
+        : left(left_edge), top(top_edge), right(right_edge), bottom(bottom_edge)
+    {
+    }
+
+    bool operator==(const PRect&) const = default;
+
+    float Width() const { return right - left; }
+    float Height() const { return bottom - top; }
+
+    // For layout and damage: a rectangle without width still has a place.
+    bool IsValid() const { return left <= right && top <= bottom; }
+
+    // For drawing: there is something to paint. False for edges that are not a number.
+    bool HasArea() const { return left < right && top < bottom; }
+
+    bool Contains(PPoint point) const
+    {
+        return point.x >= left && point.x < right && point.y >= top && point.y < bottom;
+    }
+
+    // The overlap, or the empty rectangle when nothing overlaps.
+    PRect Intersection(const PRect& other) const
+    {
+        PRect overlap(std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
+            std::min(bottom, other.bottom));
+        return overlap.HasArea() ? overlap : PRect();
+    }
+
+    PRect MovedBy(float x, float y) const { return {left + x, top + y, right + x, bottom + y}; }
+};
