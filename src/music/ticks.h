@@ -1,0 +1,40 @@
+#pragma once
+
+#include "framework/string.h"
+
+#include <cstdint>
+
+// Musical time is counted in ticks: whole numbers of 1/1024 of a whole note.
+constexpr int ticks_per_whole = 1024;
+constexpr int ticks_per_quarter = 256;
+
+// Triplet grids, named by their rounded-down note length.
+constexpr int quarter_triplet_grid = 170;
+constexpr int eighth_triplet_grid = 85;
+constexpr int sixteenth_triplet_grid = 42;
+
+// 0/0 is no signature: it is inherited from what lies around.
+struct TimeSignature {
+    int8_t numerator = 0; // 1 to 16
+    uint8_t denominator = 0; // 1, 2, 4, 8 or 16
+
+    bool IsValid() const;
+    bool operator==(const TimeSignature&) const = default;
+};
+
+// Anything but a valid signature or 0/0 leaves the signature as it is.
+void time_signature_set(TimeSignature& signature, int numerator, int denominator);
+
+// Both are 256 without a valid signature.
+int time_signature_ticks_per_bar(TimeSignature signature);
+int time_signature_ticks_per_beat(TimeSignature signature);
+
+// "3/4", or "-/-" without a valid signature.
+PString time_signature_text(TimeSignature signature);
+
+// The grid is a power of two or a triplet grid; with any other the position stays.
+// Triplet points lie up to three ticks beside the multiples of their grid, so on the sixteenth-triplet grid
+// "down" can move a position up a little, and "up" moves one that lies on a point to the next.
+int snap_to_grid_nearest(int position, int grid); // half way goes up
+int snap_to_grid_down(int position, int grid);
+int snap_to_grid_up(int position, int grid);
