@@ -1,0 +1,108 @@
+#include "framework/random.h"
+
+#include "framework/array.h"
+#include "framework/buffer.h"
+
+#include <atomic>
+#include <bit>
+#include <chrono>
+
+namespace {
+
+std::atomic<uint64_t> global_s0 = 0x2001DEC171800ABC;
+std::atomic<uint64_t> global_s1 = 0x1969FEB24FEB6030;
+
+constexpr float largest_below_one = 0x1.fffffep-1f;
+
+// Rounding to single precision would turn the last draws into 1.
+float fraction_of_31_bits(uint64_t output)
+{
+    auto bits = static_cast<int32_t>(output >> 32 & 0x7FFFFFFF);
+    return std::min(static_cast<float>(bits) * 0x1p-31f, largest_below_one);
+}
+
+uint64_t time_us()
+{
+    return std::chrono::duration_cast<std::chrono::microseconds>(
+        std::chrono::system_clock::now().time_since_epoch())
+        .count();
+}
+
+}
+
+uint64_t rnd_context::Next()
+{
+    uint64_t output = s0 + s1;
+    uint64_t mixed = s1 ^ s0;
+    s0 = std::rotl(s0, 24) ^ mixed ^ mixed << 16;
+    s1 = std::rotl(mixed, 37);
+    return output;
+}
+
+void rnd_context::SeedFromTime()
+{
+    constexpr uint64_t low_48_bits = 0xFFFFFFFFFFFF;
+    s0 = (rnd_u64() + time_us()) & low_48_bits;
+    s1 = (rnd_u64() + time_us()) & low_48_bits;
+}
+
+void rnd_context::Write(PBuffer& target) const
+{
+    target.WriteUInt64(s0);
+    target.WriteUInt64(s1);
+}
+
+void rnd_context::Read(PBuffer& source)
+{
+    s0 = source.ReadUInt64();
+    s1 = source.ReadUInt64();
+}
+
+uint32_t rnd_u32()
+{
+    return static_cast<uint32_t>(rnd_u64() >> 32);
+}
+
+uint64_t rnd_u64()
+{
+    rnd_context state = global_random_state();
+    uint64_t output = state.Next();
+    set_global_random_state(state);
+    return output;
+}
+
+rnd_context global_random_state()
+{
+    return {global_s0.load(std::memory_order_relaxed), global_s1.load(std::memory_order_relaxed)};
+}
+
+void set_global_random_state(const rnd_context& state)
+{
+    global_s0.store(state.s0, std::memory_order_relaxed);
+    global_s1.store(state.s1, std::memory_order_relaxed);
+}
+
+float rnd_float(rnd_context* random)
+{
+    return fraction_of_31_bits(random ? random->Next() : rnd_u64());
+}
+
+float rnd_pick_fraction(rnd_context* random)
+{
+    return random ? rnd_float(random) : static_cast<float>(rnd_u32() & 0x7FFF) * 0x1p-15f;
+}
+
+int random_index(int count, rnd_context* random)
+{
+    float fraction = rnd_pick_fraction(random);
+    return fraction > 0.999f ? count - 1 : static_cast<int>(static_cast<float>(count) * fraction);
+}
+
+float rnd_float_around(float center, float spread, float maximum)
+{
+    float reach = spread * 0.5f * maximum;
+    float low = center - reach;
+    float width = (reach + center) - low;
+    float value = rnd_float() * width + low;
+    return std::min(std::max(value, 0.0f), maximum);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+
+class PBuffer;
+
+// The state of one generator of random numbers (xoroshiro128+). The same state gives the same numbers again:
+// whatever must come out identically later keeps its own and stores it.
+struct rnd_context {
+    uint64_t s0 = 0x12345678ABCDEF01;
+    uint64_t s1 = 0xBABEFACE12345678;
+
+    bool operator==(const rnd_context&) const = default;
+
+    // The next 64 random bits.
+    uint64_t Next();
+
+    // A state that nobody had before, made from the clock and two draws of the program's generator.
+    void SeedFromTime();
+
+    void Write(PBuffer& target) const;
+    void Read(PBuffer& source);
+};
+
+// The program's own generator serves whoever keeps no state. It starts alike in every run; threads that use
+// it at once only change which numbers each of them gets.
+uint32_t rnd_u32();
+uint64_t rnd_u64();
+
+// To repeat an operation with the numbers that it had.
+rnd_context global_random_state();
+void set_global_random_state(const rnd_context& state);
+
+// From 0 to just below 1. Here and below, null = the program's generator.
+float rnd_float(rnd_context* random = nullptr);
+
+// The fraction that picks an element: as above, but the program's generator gives it in steps of 1/32768.
+float rnd_pick_fraction(rnd_context* random);
+
+// An index below `count`, which is at least 1.
+int random_index(int count, rnd_context* random);
+
+// Evenly spread over `spread` * `maximum` around `center`, then clamped to 0 and `maximum`.
+float rnd_float_around(float center, float spread, float maximum);
