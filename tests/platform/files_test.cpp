@@ -1,0 +1,167 @@
+#include "platform/files.h"
+
+#include "tests/temp_folder.h"
+
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace platform;
+
+namespace {
+
+std::span<const std::byte> bytes(const std::string& text)
+{
+    return std::as_bytes(std::span(text));
+}
+
+int permissions(const std::string& path)
+{
+    struct stat status;
+    stat(path.c_str(), &status);
+    return status.st_mode & 07777;
+}
+
+// Runs `body` in a process of its own and gives its answer.
+template <typename Body> bool in_child(Body body)
+{
+    pid_t child = fork();
+    if (child == 0)
+        _exit(body() ? 0 : 1);
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+bool replace_with_full_disk(const std::string& path)
+{
+    return in_child([&] {
+        signal(SIGXFSZ, SIG_IGN);
+        rlimit limit{100, 100};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        return replace_file(path, bytes(std::string(1000, 'x')));
+    });
+}
+
+}
+
+TEST(ReplaceFile, LeavesOneFileWithTheNewContent)
+{
+    TempFolder folder;
+    EXPECT_TRUE(replace_file(folder / "song", bytes("a longer first version")));
+    EXPECT_TRUE(replace_file(folder / "song", bytes("second")));
+    EXPECT_EQ(folder.Read("song"), "second");
+    EXPECT_EQ(list_folder(folder.Path()).size(), 1u);
+    EXPECT_FALSE(replace_file(folder / "missing/song", bytes("x")));
+    EXPECT_FALSE(replace_file(folder.Path(), bytes("x")));
+}
+
+TEST(ReplaceFile, TakesNamesOfFullLength)
+{
+    TempFolder folder;
+    EXPECT_TRUE(replace_file(folder / std::string(255, 'n'), bytes("x")));
+}
+
+TEST(ReplaceFile, KeepsTheOldFileWhenTheDiskIsFull)
+{
+    TempFolder folder;
+    folder.Write("song", "old");
+    EXPECT_FALSE(replace_with_full_disk(folder / "song"));
+    EXPECT_FALSE(replace_with_full_disk(folder / "new"));
+    EXPECT_EQ(folder.Read("song"), "old");
+    EXPECT_EQ(list_folder(folder.Path()).size(), 1u);
+}
+
+TEST(ReplaceFile, KeepsLinksAndPermissions)
+{
+    TempFolder folder;
+    chmod(folder.Write("real/song", "old").c_str(), 0640);
+    symlink("real/song", (folder / "link").c_str());
+    symlink("real/later", (folder / "dangling").c_str());
+
+    EXPECT_TRUE(replace_file(folder / "link", bytes("new")));
+    EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
+    EXPECT_EQ(folder.Read("real/song"), "new");
+    EXPECT_EQ(permissions(folder / "real/song"), 0640);
+
+    EXPECT_TRUE(replace_file(folder / "dangling", bytes("first")));
+    EXPECT_EQ(folder.Read("real/later"), "first");
+}
+
+TEST(ReplaceFile, RefusesAFileThatMayNotBeWritten)
+{
+    TempFolder folder;
+    chmod(folder.Path().c_str(), 0777);
+    chmod(folder.Write("song", "old").c_str(), 0444);
+    EXPECT_FALSE(in_child([&] {
+        constexpr uid_t nobody = 65534;
+        if (geteuid() == 0 && setuid(nobody) != 0)
+            return true;
+        return replace_file(folder / "song", bytes("new"));
+    }));
+    EXPECT_EQ(folder.Read("song"), "old");
+}
+
+TEST(File, ReadsAndWritesWithoutMovingAtAnOffset)
+{
+    TempFolder folder;
+    File file(folder / "song", OpenMode::create);
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file.Write(bytes("0123456789")), 10);
+    EXPECT_EQ(file.Seek(2, SeekOrigin::start), 2);
+    EXPECT_EQ(file.WriteAt(8, bytes("AB")), 2);
+
+    std::string text(4, ' ');
+    std::span<std::byte> target = std::as_writable_bytes(std::span(text));
+    EXPECT_EQ(file.ReadAt(7, target), 3);
+    EXPECT_EQ(text, "7AB ");
+    EXPECT_EQ(file.Read(target), 4);
+    EXPECT_EQ(text, "2345");
+    EXPECT_EQ(file.Size(), 10);
+}
+
+TEST(File, OpensOnlyFiles)
+{
+    TempFolder folder;
+    mkfifo((folder / "pipe").c_str(), 0600);
+    EXPECT_FALSE(File(folder.Path(), OpenMode::read));
+    EXPECT_FALSE(File(folder / "missing", OpenMode::read_write));
+    EXPECT_TRUE(File(folder / "pipe", OpenMode::read)); // without waiting for a writer
+}
+
+TEST(Folders, AreListedInOneOrder)
+{
+    TempFolder folder;
+    for (const char* name : {"b.TXT", "C.txt", "a.txt", "B.txt", ".hidden.txt", "other", "Öl.txt"})
+        folder.Write(name, "");
+    create_folder(folder / "d.txt");
+
+    std::string names;
+    for (const Entry& entry : list_folder(folder.Path(), "*.txt"))
+        names += entry.name + (entry.is_folder ? "/ " : " ");
+    EXPECT_EQ(names, ".hidden.txt a.txt B.txt b.TXT C.txt d.txt/ Öl.txt ");
+    EXPECT_TRUE(list_folder(folder / "missing").empty());
+}
+
+TEST(Folders, RenamingNeverReplaces)
+{
+    TempFolder folder;
+    folder.Write("a", "a");
+    folder.Write("b", "b");
+    EXPECT_FALSE(rename_path(folder / "a", folder / "b"));
+    EXPECT_EQ(folder.Read("b"), "b");
+    EXPECT_TRUE(rename_path(folder / "a", folder / "c"));
+    EXPECT_EQ(folder.Read("c"), "a");
+}
+
+TEST(Paths, AreMadeAbsolute)
+{
+    std::string current = std::filesystem::current_path();
+    EXPECT_EQ(absolute_path("a//b/./c/"), current + "/a/b/c");
+    EXPECT_EQ(absolute_path("/a/../b"), "/a/../b");
+    EXPECT_EQ(absolute_path("/"), "/");
+    EXPECT_EQ(absolute_path(""), "");
+}
