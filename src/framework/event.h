@@ -1,0 +1,27 @@
+#pragma once
+
+#include <atomic>
+
+// A signal that counts: each Signal() lets one Wait() return, whichever comes first.
+// Signalling takes no lock, so the audio thread may do it.
+class PEvent {
+public:
+    void Signal()
+    {
+        count_.fetch_add(1);
+        count_.notify_one();
+    }
+
+    void Wait()
+    {
+        for (;;) {
+            count_.wait(0);
+            int count = count_;
+            if (count > 0 && count_.compare_exchange_weak(count, count - 1))
+                return;
+        }
+    }
+
+private:
+    std::atomic<int> count_ = 0;
+};
