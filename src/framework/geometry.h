@@ -43,7 +43,7 @@ struct PRect {
     {
         PRect overlap(std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
             std::min(bottom, other.bottom));
-        return overlap.HasArea() ? overlap : PRect();
+        return HasArea() && overlap.HasArea() && other.HasArea() ? overlap : PRect();
     }
 
     PRect MovedBy(float x, float y) const { return {left + x, top + y, right + x, bottom + y}; }

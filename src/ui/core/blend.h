@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+// Blending of 32-bit pixels, 0xAARRGGBB with straight alpha. Alpha weighs by 256, not 255: opaque white
+// over black gives 254. The three ways differ in the pixel's own alpha: a colour moves it towards opaque,
+// source pixels move it towards theirs, blend_color() in framework/color.h leaves it.
+
+// Moves every channel of `pixel` towards `target` by weight / 256.
+constexpr uint32_t blend_pixel(uint32_t pixel, uint32_t target, uint32_t weight)
+{
+    const uint32_t red_blue = (target & 0xFF00FF) * weight + (pixel & 0xFF00FF) * (256 - weight);
+    const uint32_t alpha_green = (target >> 8 & 0xFF00FF) * weight + (pixel >> 8 & 0xFF00FF) * (256 - weight);
+    return (red_blue >> 8 & 0xFF00FF) | (alpha_green & 0xFF00FF00);
+}
+
+// One colour over a run of pixels.
+void blend_span_color(uint32_t* pixels, int count, uint32_t color);
+
+// A run of pixels over another, each by its own alpha; then also by a global alpha of 0 to 255.
+void blend_span(const uint32_t* source, uint32_t* destination, int count);
+void blend_span_alpha(const uint32_t* source, uint32_t* destination, int count, int alpha);
+
+// One colour through 8-bit coverage, as glyphs are drawn.
+void blend_span_mask(const uint8_t* coverage, uint32_t* destination, int count, uint32_t color);
