@@ -2,10 +2,10 @@
 
 #include "framework/array.h"
 #include "framework/buffer.h"
+#include "platform/clock.h"
 
 #include <atomic>
 #include <bit>
-#include <chrono>
 
 namespace {
 
@@ -19,13 +19,6 @@ float fraction_of_31_bits(uint64_t output)
 {
     auto bits = static_cast<int32_t>(output >> 32 & 0x7FFFFFFF);
     return std::min(static_cast<float>(bits) * 0x1p-31f, largest_below_one);
-}
-
-uint64_t time_us()
-{
-    return std::chrono::duration_cast<std::chrono::microseconds>(
-        std::chrono::system_clock::now().time_since_epoch())
-        .count();
 }
 
 }
@@ -42,8 +35,8 @@ uint64_t rnd_context::Next()
 void rnd_context::SeedFromTime()
 {
     constexpr uint64_t low_48_bits = 0xFFFFFFFFFFFF;
-    s0 = (rnd_u64() + time_us()) & low_48_bits;
-    s1 = (rnd_u64() + time_us()) & low_48_bits;
+    s0 = (rnd_u64() + platform::now_us()) & low_48_bits;
+    s1 = (rnd_u64() + platform::now_us()) & low_48_bits;
 }
 
 void rnd_context::Write(PBuffer& target) const
