@@ -75,6 +75,23 @@ TEST(ReplaceFile, KeepsTheOldFileWhenTheDiskIsFull)
     EXPECT_EQ(list_folder(folder.Path()).size(), 1u);
 }
 
+TEST(ReplaceFile, LeavesAWholeFileWhenTheProcessIsKilled)
+{
+    TempFolder folder;
+    const std::string versions[] = {std::string(1 << 20, 'a'), std::string(1 << 20, 'b')};
+    folder.Write("song", versions[0]);
+    for (int round = 0; round < 10; round++) {
+        pid_t child = fork();
+        for (int i = 0; child == 0; i++)
+            replace_file(folder / "song", bytes(versions[i % 2]));
+        usleep(1000 + 300 * round);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        std::string content = folder.Read("song");
+        EXPECT_TRUE(content == versions[0] || content == versions[1]);
+    }
+}
+
 TEST(ReplaceFile, KeepsLinksAndPermissions)
 {
     TempFolder folder;

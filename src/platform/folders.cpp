@@ -1,0 +1,75 @@
+#include "platform/folders.h"
+
+#include "platform/files.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <pwd.h>
+#include <string_view>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+std::string home_folder()
+{
+    if (const char* home = getenv("HOME"); home && *home)
+        return home;
+    passwd entry;
+    passwd* found = nullptr;
+    char texts[4096];
+    getpwuid_r(getuid(), &entry, texts, sizeof(texts), &found);
+    return found ? found->pw_dir : "/";
+}
+
+// Relative paths in these variables don't count.
+std::string folder_from_variable(const char* variable, const char* below_home)
+{
+    const char* path = getenv(variable);
+    return absolute_path(path && *path == '/' ? path : home_folder() + below_home);
+}
+
+// The value of a line such as XDG_DOCUMENTS_DIR="$HOME/Documents", without quotes and escapes.
+std::string unquote(std::string_view value)
+{
+    std::string text;
+    for (size_t i = 1; i < value.size() && value[i] != '"'; i++) {
+        if (value[i] == '\\' && i + 1 < value.size())
+            i++;
+        text += value[i];
+    }
+    return text;
+}
+
+}
+
+std::string documents_folder()
+{
+    constexpr std::string_view key = "XDG_DOCUMENTS_DIR=";
+    constexpr std::string_view home = "$HOME";
+    std::ifstream settings(folder_from_variable("XDG_CONFIG_HOME", "/.config") + "/user-dirs.dirs");
+    std::string folder;
+    for (std::string line; std::getline(settings, line);) {
+        if (line.starts_with(key))
+            folder = unquote(std::string_view(line).substr(key.size()));
+    }
+    if (folder.starts_with(home))
+        folder.replace(0, home.size(), home_folder());
+    return path_info(folder).is_folder ? absolute_path(folder) : "";
+}
+
+std::string public_documents_folder()
+{
+    return folder_from_variable("XDG_DATA_HOME", "/.local/share");
+}
+
+std::string temp_folder()
+{
+    std::error_code error;
+    std::filesystem::path folder = std::filesystem::temp_directory_path(error);
+    return error ? "/tmp" : absolute_path(folder);
+}
+
+}
