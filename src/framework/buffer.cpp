@@ -1,5 +1,6 @@
 #include "framework/buffer.h"
 
+#include "framework/file.h"
 #include "framework/fourcc.h"
 
 #include <algorithm>
@@ -98,6 +99,26 @@ uint32_t PBuffer::PeekUInt32() const
     if (Remaining() >= 4)
         std::memcpy(&value, Data() + position_, 4);
     return value;
+}
+
+int PBuffer::ReadFile(const PString& path, bool add_terminator)
+{
+    PFile file(path);
+    int64_t size = file.GetSize();
+    if (size < 0 || size >= std::numeric_limits<int>::max())
+        return -1;
+    std::vector<uint8_t> bytes(size);
+    int count = file.Read(bytes.data(), static_cast<int>(size));
+    if (count < 0)
+        return -1;
+    bytes.resize(count + add_terminator);
+    Adopt(std::move(bytes), 0);
+    return 0;
+}
+
+int PBuffer::WriteFile(const PString& path) const
+{
+    return platform::replace_file(path.CStr(), std::as_bytes(Content())) ? 0 : -1;
 }
 
 int PBuffer::Compress(PBuffer& target, uint32_t tag) const

@@ -35,6 +35,7 @@ public:
     PString& operator=(PString&& other) noexcept;
     PString& operator=(const char* text);
     PString& operator=(std::string_view text);
+    PString& operator=(const std::string& text) { return *this = std::string_view(text); }
 
     // Reading
 
