@@ -97,6 +97,15 @@ public:
     std::u16string GetWide() const;
     const char* GetUTF8() const { return text_; }
 
+    // Friends, so that they don't take part in comparing two views.
+    friend bool operator==(const PString& a, const PString& b) { return a.View() == b.View(); }
+    friend bool operator==(const PString& a, std::string_view b) { return a.View() == b; }
+    friend bool operator==(const PString& a, const char* b) { return a.View() == std::string_view(b); }
+    friend std::strong_ordering operator<=>(const PString& a, const PString& b)
+    {
+        return a.View() <=> b.View();
+    }
+
 private:
     static constexpr int inline_capacity = 47;
 
@@ -111,18 +120,6 @@ private:
     char inline_text_[inline_capacity + 1] = {};
 };
 
-inline bool operator==(const PString& a, const PString& b)
-{
-    return a.View() == b.View();
-}
-inline bool operator==(const PString& a, const char* b)
-{
-    return a.View() == std::string_view(b);
-}
-inline std::strong_ordering operator<=>(const PString& a, const PString& b)
-{
-    return a.View() <=> b.View();
-}
 PString operator+(const PString& a, std::string_view b);
 
 template <> struct std::hash<PString> {

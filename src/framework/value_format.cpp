@@ -1,0 +1,165 @@
+#include "framework/value_format.h"
+
+#include <algorithm>
+#include <charconv>
+#include <climits>
+#include <cmath>
+
+namespace {
+
+constexpr const char* adaptive_codes[] = {"%.Af", "%.ALf", "%.AMf", "%.ANf"};
+constexpr const char* three_decimal_codes[] = {"%.3Lf", "%.3Mf", "%.3Nf"};
+
+struct PercentCode {
+    const char* code;
+    const char* conversion;
+};
+constexpr PercentCode percent_codes[] = {
+    {"%.3p", "%.3f"}, {"%.2p", "%.2f"}, {"%.1p", "%.1f"}, {"%.0p", "%.0f"}};
+
+bool shows_percent(const PString& format)
+{
+    return std::any_of(std::begin(percent_codes), std::end(percent_codes),
+        [&](const PercentCode& entry) { return format.Contains(entry.code); });
+}
+
+const char* adaptive_decimals(float value)
+{
+    float size = std::fabs(value);
+    return size < 100 ? "%.2f" : size < 1000 ? "%.1f" : "%.0f";
+}
+
+struct LengthMark {
+    std::string_view mark;
+    int bits;
+};
+constexpr LengthMark length_marks[] = {{"hh", 8}, {"h", 16}, {"ll", 64}, {"l", 64}, {"L", 64}};
+
+// One conversion of a format, from its "%" to its type.
+struct Conversion {
+    std::string_view flags_and_width; // with the precision
+    int bits = 32; // of whole numbers
+    char type = 0;
+    size_t size = 0; // 0 = the text doesn't begin with a conversion of a number
+};
+
+// The index behind a width or precision, or the text's end when it is too large.
+size_t skip_field_size(std::string_view text, size_t at)
+{
+    unsigned size = 0;
+    std::from_chars_result read = std::from_chars(text.data() + at, text.data() + text.size(), size);
+    bool fits = read.ec != std::errc::result_out_of_range && size <= 20;
+    return fits ? read.ptr - text.data() : text.size();
+}
+
+Conversion read_conversion(std::string_view text)
+{
+    size_t at = std::min(text.find_first_not_of("-+ 0#", 1), text.size());
+    at = skip_field_size(text, at);
+    if (at < text.size() && text[at] == '.')
+        at = skip_field_size(text, at + 1);
+
+    Conversion conversion;
+    conversion.flags_and_width = text.substr(0, at);
+    for (const LengthMark& length : length_marks) {
+        if (text.substr(at).starts_with(length.mark)) {
+            conversion.bits = length.bits;
+            at += length.mark.size();
+            break;
+        }
+    }
+    if (at < text.size() && std::string_view("diuxfFeEgG").find(text[at]) != std::string_view::npos) {
+        conversion.type = text[at];
+        conversion.size = at + 1;
+    }
+    return conversion;
+}
+
+long long clamp_signed(double value, int bits)
+{
+    long long largest = LLONG_MAX >> (64 - bits);
+    if (std::isnan(value))
+        return 0;
+    if (value >= static_cast<double>(largest))
+        return largest;
+    return value <= static_cast<double>(-largest - 1) ? -largest - 1 : static_cast<long long>(value);
+}
+
+unsigned long long clamp_unsigned(double value, int bits)
+{
+    unsigned long long largest = ULLONG_MAX >> (64 - bits);
+    if (!(value > 0))
+        return 0;
+    return value >= static_cast<double>(largest) ? largest : static_cast<unsigned long long>(value);
+}
+
+PString print_value(const Conversion& conversion, double value)
+{
+    PString format = conversion.flags_and_width;
+    switch (conversion.type) {
+    case 'd':
+    case 'i':
+        return PString::Format((format + "lld").CStr(), clamp_signed(value, conversion.bits));
+    case 'u':
+        return PString::Format((format + "llu").CStr(), clamp_unsigned(value, conversion.bits));
+    case 'x':
+        return PString::Format((format + "llx").CStr(), clamp_unsigned(value, conversion.bits));
+    default:
+        format.AppendChar(conversion.type);
+        return PString::Format(format.CStr(), value);
+    }
+}
+
+}
+
+PString format_numbers(std::string_view format, std::initializer_list<double> values)
+{
+    PString text;
+    const double* value = values.begin();
+    for (;;) {
+        size_t plain = format.find('%');
+        text += format.substr(0, plain);
+        if (plain == std::string_view::npos)
+            return text;
+        format.remove_prefix(plain);
+
+        Conversion conversion = read_conversion(format);
+        if (conversion.size > 0 && values.size() > 0) {
+            text += print_value(conversion, *value);
+            value += value + 1 < values.end();
+            format.remove_prefix(conversion.size);
+        } else {
+            text.AppendChar('%');
+            format.remove_prefix(format.starts_with("%%") ? 2 : 1);
+        }
+    }
+}
+
+float parse_number(const char* typed)
+{
+    std::string_view text = typed ? typed : "";
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
+    if (text.starts_with('+') && !text.starts_with("+-"))
+        text.remove_prefix(1);
+    float value = 0;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return std::isfinite(value) ? value : 0;
+}
+
+PString PString::FormatValue(float value) const
+{
+    PString format = *this;
+    for (const char* code : adaptive_codes)
+        format.ReplaceAll(code, adaptive_decimals(value));
+    for (const char* code : three_decimal_codes)
+        format.ReplaceAll(code, "%.3f");
+    float scale = shows_percent(format) ? 100 : 1;
+    for (const PercentCode& entry : percent_codes)
+        format.ReplaceAll(entry.code, entry.conversion);
+    return format_numbers(format, {value * scale});
+}
+
+float PString::ParseValue(const char* typed) const
+{
+    return parse_number(typed) * (shows_percent(*this) ? 0.01f : 1.0f);
+}
