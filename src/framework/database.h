@@ -1,0 +1,161 @@
+#pragma once
+
+#include "framework/database_item.h"
+#include "framework/list.h"
+#include "framework/lock.h"
+#include "framework/text_table.h"
+
+#include <atomic>
+#include <map>
+#include <set>
+
+class PBuffer;
+class PropertyList;
+
+// What a reader made of an item.
+enum class ItemResult {
+    keep,
+    skip, // leave this one out and go on
+    stop, // the rest of the file can't be read
+};
+
+// The base of every library: chords, scales, progressions, phrases, instruments, variations.
+// It owns the items, finds them by name and group, and moves them between memory and files: one text file
+// with many records, one file for each item in a folder for each group, or binary files. What an item is
+// and how it is written is up to the derived library.
+//
+// Results are 0, or -1 when something could not be read or written. Groups are paths such as `Basic\Triads`.
+// Every operation takes the library's lock by itself. Hold it (`LockGuard guard(library);`) while using
+// items that another thread might remove.
+class Database2 {
+public:
+    enum Options {
+        flat = 1, // groups are named by the records, not by the folders that the files lie in
+        binary = 2, // files are binary containers
+    };
+    explicit Database2(int options = 0) : options_(options) { }
+
+    // The destructor of a derived library begins with Save(): here its writers are gone.
+    virtual ~Database2();
+
+    Database2(const Database2&) = delete;
+    Database2& operator=(const Database2&) = delete;
+
+    // Where new items go: all into one file, or each into a file of its own below a folder.
+    void UseFile(const PString& path);
+    void UseFolder(const PString& folder, const PString& extension);
+
+    bool Lock() const { return lock_.Lock(); }
+    void Unlock() const { lock_.Unlock(); }
+
+    // Items
+
+    const TList<DatabaseItem*>& Items() const { return items_; }
+
+    // Changes with every item that comes or goes: what was derived from the items is then out of date.
+    int Revision() const { return revision_; }
+
+    // The first item of that name, in any case of its letters, or null. A null group or folder means any;
+    // the folder is the one that the item's group starts from.
+    DatabaseItem* FindItem(
+        std::string_view name, const char* group = nullptr, const char* base_folder = nullptr) const;
+
+    // Appends an item as it is. Only InsertItem stores it.
+    DatabaseItem* AddItem(std::unique_ptr<DatabaseItem> item);
+
+    // Adds the user's new item and saves. An item with a file of its own replaces the one of the same name
+    // and group, whose file is kept under a name that begins with a dot. After -1 the item is in the library
+    // but not in its file yet.
+    int InsertItem(std::unique_ptr<DatabaseItem> item, const PString& group = {});
+
+    // Deletes the item. A file that becomes empty is kept under a name that begins with a dot; a shared one
+    // changes at the next save. When the file can't be moved, the item stays.
+    int RemoveItem(DatabaseItem* item);
+
+    void Clear();
+    void SortByName();
+
+    // Groups, files and attributes
+
+    int GroupIndexOf(const PString& group); // adds it when it is new; -1 for an empty one
+    const PString& GroupPathAt(int index) const { return groups_.At(index); }
+    int FileIndexOf(const PString& path);
+    const PString& FilePathAt(int index) const { return files_.At(index); }
+    void ItemsInFile(TList<DatabaseItem*>& items, const PString& path) const;
+    PString ItemBaseFolder(const DatabaseItem& item) const;
+
+    struct LessNoCase {
+        bool operator()(const PString& a, const PString& b) const;
+    };
+
+    // Every key that the items' records use, but those that begin with "_".
+    const std::set<PString, LessNoCase>& KeyNames() const { return key_names_; }
+
+    // Files. What a file held before it was damaged or only partly understood is kept beside it when it is
+    // written for the first time.
+
+    // Loads the files that match, also those of folders inside, but none whose name begins with a dot.
+    void LoadFolder(const PString& library_folder, const PString& pattern);
+
+    int LoadItemFile(const PString& library_folder, const PString& path);
+    int LoadRecordFile(const PString& library_folder, const PString& path);
+    int LoadBinaryFile(const PString& library_folder, const PString& path);
+
+    // Writes every file that holds a modified item.
+    int Save();
+
+protected:
+    // For the derived library to fill in. Readers find the item's file and position set, and set its name
+    // and payload.
+
+    // The base keeps the whole record as the item's attributes: call it first.
+    virtual ItemResult ParseItem(DatabaseItem& item, const PropertyList& record);
+
+    // False when items can't be written as text: then the whole save is abandoned, as the base does.
+    virtual bool WriteItem(const DatabaseItem& item, PropertyList& record);
+
+    virtual ItemResult ReadBinaryItem(DatabaseItem& item, PBuffer& data);
+    virtual void WriteBinaryItem(const DatabaseItem& item, PBuffer& data) { }
+
+    // The comment lines at the beginning of a text file: ASCII, and more than 32 bytes.
+    virtual void WriteHeader(PropertyList& file);
+
+    // A property of the item as text. False for an unknown one.
+    virtual bool ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const
+    {
+        return false;
+    }
+
+    // Writes the item's attributes except those that the library has written itself.
+    static void WriteAttributes(
+        const DatabaseItem& item, PropertyList& record, std::initializer_list<std::string_view> written_keys);
+
+private:
+    struct Scan;
+    struct Source;
+
+    PString ItemPath(const DatabaseItem& item) const;
+    void TakeOut(DatabaseItem* item);
+
+    void ScanFolder(Scan& scan, const PString& folder);
+    void LoadTextFile(const PString& library_folder, const PString& path);
+    int ReadOnlyRecord(const Source& source, const PropertyList& record);
+    int ReadRecords(const Source& source, PropertyList& list);
+    int ReadBinaryItems(Source& source, PBuffer& data);
+
+    int options_;
+    PString own_path_;
+    PString extension_;
+    bool single_file_ = false;
+    mutable PLock lock_{"DB"};
+
+    TObjectList<DatabaseItem*> items_;
+    std::unordered_map<PString, TList<DatabaseItem*>> items_by_name_; // in lower case
+    std::atomic<int> revision_ = 0;
+    TextTable files_;
+    TextTable groups_;
+    std::set<PString, LessNoCase> key_names_{"name"};
+
+    // By file: where its present content goes before the file is written over.
+    std::map<int, PString> copies_to_keep_;
+};
