@@ -1,5 +1,6 @@
 #include "ui/core/blend.h"
 
+#include <algorithm>
 #include <cstring>
 #include <emmintrin.h>
 
@@ -70,6 +71,17 @@ void store(uint32_t* pixels, __m128i values)
     _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels), values);
 }
 
+}
+
+void fill_span(FillMode mode, uint32_t* pixels, int count, uint32_t color)
+{
+    if (mode == FillMode::copy)
+        std::fill_n(pixels, count, color);
+    else if (mode == FillMode::blend)
+        blend_span_color(pixels, count, color);
+    else
+        std::transform(
+            pixels, pixels + count, pixels, [=](uint32_t pixel) { return fill_pixel(mode, pixel, color); });
 }
 
 void blend_span_color(uint32_t* pixels, int count, uint32_t color)

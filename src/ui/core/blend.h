@@ -14,6 +14,31 @@ constexpr uint32_t blend_pixel(uint32_t pixel, uint32_t target, uint32_t weight)
     return (red_blue >> 8 & 0xFF00FF) | (alpha_green & 0xFF00FF00);
 }
 
+// How a colour reaches the pixels under it.
+enum class FillMode {
+    copy, // replaces them, alpha included
+    blend, // lies over them by its alpha
+    set_alpha, // gives them its alpha, they keep their colour
+    scale_alpha, // multiplies their alpha by its own, they keep their colour
+};
+
+constexpr uint32_t fill_pixel(FillMode mode, uint32_t pixel, uint32_t color)
+{
+    switch (mode) {
+    case FillMode::copy:
+        return color;
+    case FillMode::blend:
+        return blend_pixel(pixel, color | 0xFF000000, color >> 24);
+    case FillMode::set_alpha:
+        return (pixel & 0xFFFFFF) | (color & 0xFF000000);
+    case FillMode::scale_alpha:
+        return (pixel & 0xFFFFFF) | ((pixel >> 24) * (color >> 24) >> 8) << 24;
+    }
+    return pixel;
+}
+
+void fill_span(FillMode mode, uint32_t* pixels, int count, uint32_t color);
+
 // One colour over a run of pixels.
 void blend_span_color(uint32_t* pixels, int count, uint32_t color);
 

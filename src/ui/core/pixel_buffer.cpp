@@ -1,7 +1,5 @@
 #include "ui/core/pixel_buffer.h"
 
-#include "ui/core/blend.h"
-
 #include <cmath>
 #include <cstring>
 #include <map>
@@ -82,36 +80,6 @@ BlitAreas match_areas(const PBufferWindow& destination, const PBufferWindow& sou
         return {};
     return {part_of(from, x.source, y.source, x.count, y.count),
         part_of(to, x.destination, y.destination, x.count, y.count)};
-}
-
-void scale_alpha(uint32_t* pixels, int count, uint32_t alpha)
-{
-    for (int i = 0; i < count; i++)
-        pixels[i] = (pixels[i] & 0xFFFFFF) | ((pixels[i] >> 24) * alpha >> 8) << 24;
-}
-
-void set_alpha(uint32_t* pixels, int count, uint32_t alpha)
-{
-    for (int i = 0; i < count; i++)
-        pixels[i] = (pixels[i] & 0xFFFFFF) | alpha << 24;
-}
-
-void fill_span(FillMode mode, uint32_t* pixels, int count, uint32_t color)
-{
-    switch (mode) {
-    case FillMode::copy:
-        std::fill_n(pixels, count, color);
-        break;
-    case FillMode::blend:
-        blend_span_color(pixels, count, color);
-        break;
-    case FillMode::set_alpha:
-        set_alpha(pixels, count, color >> 24);
-        break;
-    case FillMode::scale_alpha:
-        scale_alpha(pixels, count, color >> 24);
-        break;
-    }
 }
 
 }

@@ -1,18 +1,11 @@
 #pragma once
 
 #include "framework/geometry.h"
+#include "ui/core/blend.h"
 
 #include <cstddef>
 #include <cstdint>
 #include <span>
-
-// How a colour reaches the pixels under it.
-enum class FillMode {
-    copy, // replaces them, alpha included
-    blend, // lies over them by its alpha
-    set_alpha, // gives them its alpha, they keep their colour
-    scale_alpha, // multiplies their alpha by its own, they keep their colour
-};
 
 // A view of 32-bit pixels, 0xAARRGGBB with straight alpha, row after row without gaps. Copy it freely:
 // it never owns the pixels. Drawing never touches a pixel outside the array or the clip rectangle, whatever
