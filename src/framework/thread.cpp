@@ -7,19 +7,6 @@
 #include <cstdio>
 #include <memory>
 
-namespace {
-
-void run_guarded(const std::string& name, const std::function<void()>& body)
-{
-    try {
-        body();
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "The thread \"%s\" ended early: %s\n", name.c_str(), error.what());
-    }
-}
-
-}
-
 PThread::PThread(const char* name, std::function<void()> body, int priority)
     : name_(name ? name : ""), body_(std::move(body)), priority_(priority),
       status_(name && body_ ? 0 : nothing_to_run)
@@ -71,6 +58,16 @@ int PThread::NiceValue(int priority)
             return step.nice_value;
     }
     return -20;
+}
+
+void run_guarded(std::string_view place, const std::function<void()>& work)
+{
+    try {
+        work();
+    } catch (const std::exception& error) {
+        std::fprintf(
+            stderr, "\"%.*s\" ended early: %s\n", static_cast<int>(place.size()), place.data(), error.what());
+    }
 }
 
 void sleep_us(int64_t microseconds)

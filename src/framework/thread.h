@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <string_view>
 #include <thread>
 
 // A thread that is described first and started by Resume(). Its owner joins it, at the latest by destroying
@@ -39,6 +40,9 @@ private:
     std::atomic<std::thread::id> id_{};
     std::thread thread_;
 };
+
+// An exception is written to standard error, with the place where it ended up, and goes no further.
+void run_guarded(std::string_view place, const std::function<void()>& work);
 
 // In whole milliseconds, rounded down. Less than one only lets other threads go first.
 void sleep_us(int64_t microseconds);
