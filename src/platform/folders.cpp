@@ -3,8 +3,10 @@
 #include "platform/files.h"
 
 #include <cstdlib>
+#include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
+#include <link.h>
 #include <pwd.h>
 #include <string_view>
 #include <unistd.h>
@@ -70,6 +72,17 @@ std::string temp_folder()
     std::error_code error;
     std::filesystem::path folder = std::filesystem::temp_directory_path(error);
     return error ? "/tmp" : absolute_path(folder);
+}
+
+std::string library_folder()
+{
+    Dl_info info;
+    link_map* library = nullptr;
+    dladdr1(
+        reinterpret_cast<void*>(&library_folder), &info, reinterpret_cast<void**>(&library), RTLD_DL_LINKMAP);
+    bool is_program = !library || !*library->l_name;
+    std::error_code error;
+    return std::filesystem::canonical(is_program ? "/proc/self/exe" : library->l_name, error).parent_path();
 }
 
 }

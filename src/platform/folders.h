@@ -2,7 +2,7 @@
 
 #include <string>
 
-// The user's folders, without a final slash.
+// Folders of the user and of the program, without a final slash.
 namespace platform {
 
 std::string documents_folder(); // "" when there is none
@@ -11,5 +11,8 @@ std::string documents_folder(); // "" when there is none
 std::string public_documents_folder();
 
 std::string temp_folder();
+
+// Where this plug-in or program itself lies, with links resolved: files are shipped beside it.
+std::string library_folder();
 
 }

@@ -55,3 +55,8 @@ TEST(Folders, DocumentsComeFromTheUsersSettings)
     folder.Write(".config/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"$HOME/gone\"\n");
     EXPECT_EQ(documents_folder(), "");
 }
+
+TEST(Folders, TheProgramKnowsWhereItLies)
+{
+    EXPECT_TRUE(std::filesystem::exists(library_folder() + "/platform_tests"));
+}
