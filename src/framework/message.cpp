@@ -249,17 +249,17 @@ void PMessage::AddData(std::string_view name, uint32_t type, int length, const v
 void PMessage::SetMessage(std::string_view name, std::unique_ptr<PMessage> message)
 {
     if (message)
-        Replace(name, Field(name, std::move(message)));
+        Replace(Field(name, std::move(message)));
 }
 
 void PMessage::ReplaceData(std::string_view name, uint32_t type, int length, const void* data)
 {
-    Replace(name, Field(name, type, byte_span(data, length)));
+    Replace(Field(name, type, byte_span(data, length)));
 }
 
-void PMessage::Replace(std::string_view name, Field field)
+void PMessage::Replace(Field field)
 {
-    int index = IndexOfData(name, field.type);
+    int index = IndexOfData(field.Name(), field.type);
     if (index >= 0)
         fields_[index] = std::move(field);
     else

@@ -181,7 +181,7 @@ private:
         return value;
     }
 
-    void Replace(std::string_view name, Field field);
+    void Replace(Field field);
 
     std::vector<Field> fields_;
     MessageTarget* target_ = nullptr;

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "framework/fourcc.h"
+#include "framework/geometry.h"
+#include "framework/string.h"
+
+#include <functional>
+#include <span>
+#include <type_traits>
+#include <variant>
+
+class Context;
+class Object;
+class PBuffer;
+class PMessage;
+
+// Numbers and rectangles, which are stored as their bytes.
+template <typename T>
+concept SettingValue = std::is_same_v<T, PRect> || std::is_same_v<T, float> ||(
+    std::is_integral_v<T> && !std::is_same_v<T, bool> && !std::is_same_v<T, char>);
+
+template <SettingValue T> consteval uint32_t setting_type()
+{
+    if (std::is_same_v<T, PRect>)
+        return fourcc("RECT");
+    if (std::is_same_v<T, float>)
+        return fourcc("FLOT");
+    return sizeof(T) == 1 ? fourcc("BYTE")
+        : sizeof(T) == 2  ? fourcc("SHRT")
+        : sizeof(T) == 4  ? fourcc("LONG")
+                          : fourcc("LLNG");
+}
+
+// A variable that is kept by name in a settings message, and its default.
+// Names are cut to 31 characters. The variable must outlive the setting.
+class Setting {
+public:
+    // Gets the new value after each load, of 32-bit integers only.
+    std::function<void(int32_t)> loaded;
+
+    template <SettingValue T>
+    Setting(T& variable, std::string_view name, std::type_identity_t<T> default_value = {})
+        : Setting(name, setting_type<T>(), bytes_of(variable), text_of(default_value))
+    {
+    }
+
+    template <size_t count>
+    Setting(PRect (&variables)[count], std::string_view name, const PRect& default_value = {})
+        : Setting(name, setting_type<PRect>(), bytes_of(variables), text_of(default_value))
+    {
+    }
+
+    template <size_t size>
+    Setting(char (&text)[size], std::string_view name, std::string_view default_text = {})
+        : Setting(name, fourcc("CARR"), bytes_of(text), default_text)
+    {
+    }
+
+    Setting(PString& text, std::string_view name, std::string_view default_text = {})
+        : Setting(name, fourcc("PSTR"), &text, default_text)
+    {
+    }
+
+    // Without a default: these keep what they hold when nothing is stored.
+
+    template <SettingValue T, size_t count>
+    Setting(T (&variables)[count], std::string_view name)
+        : Setting(name, setting_type<T>(), bytes_of(variables), {})
+    {
+    }
+
+    Setting(Object& object, std::string_view name) : Setting(name, fourcc("OBJC"), &object, {}) { }
+    Setting(PBuffer& buffer, std::string_view name) : Setting(name, fourcc("PBUF"), &buffer, {}) { }
+
+    // In the settings of a context. Loading puts a missing default into them.
+
+    void Load(Context* holder) const;
+    void Save(PMessage& settings) const;
+
+    // In any other message, which loading doesn't change. Of several values only the first is saved.
+
+    void LoadFrom(const PMessage& message) const;
+    void SaveTo(PMessage& message) const;
+
+    // In the archive of an object, under a key made from the name. Not every type is archived.
+
+    bool IsArchived() const;
+    void Archive(PBuffer& target) const;
+    bool HasKey(uint32_t key) const;
+    void Unarchive(PBuffer& source) const;
+
+    // Moves past a value that nobody registered. False when its length can't be known.
+    static bool SkipArchived(PBuffer& source, uint32_t key);
+
+private:
+    using Bytes = std::span<uint8_t>;
+    using Variable = std::variant<Bytes, PString*, Object*, PBuffer*>;
+
+    Setting(std::string_view name, uint32_t type, Variable variable, std::string_view default_value);
+
+    bool IsText() const;
+    PString GetText() const;
+    void SetText(std::string_view text) const;
+    template <typename Callback> void ForEachField(Callback callback) const;
+    void CallLoaded() const;
+
+    template <typename T> static Bytes bytes_of(T& variable)
+    {
+        return {reinterpret_cast<uint8_t*>(&variable), sizeof variable};
+    }
+
+    template <typename T> static std::string_view text_of(const T& value)
+    {
+        return {reinterpret_cast<const char*>(&value), sizeof value};
+    }
+
+    PString name_;
+    uint32_t type_;
+    Variable variable_;
+    PString default_;
+};
+
+// 24 bits of a name: stored objects find their settings by it.
+uint32_t setting_name_hash(std::string_view name);
