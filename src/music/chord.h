@@ -197,6 +197,15 @@ public:
     int ReadBinary(PBuffer& buffer);
 
 private:
+    // The pitch class of the root; a degree needs a scale.
+    int ResolvedRoot(const Scale* scale) const;
+
+    // The pitch classes of the tones that BuildNotes would make.
+    int ToneMask(const Scale* scale) const;
+
+    // Makes the voiced notes from the tones. `base` is the note of the root.
+    void ApplyVoicing(int base, const Scale* scale);
+
     PString voicing_text_;
     CompiledVoicing compiled_voicing_;
     VoicingAlternatives voicing_alternatives_;

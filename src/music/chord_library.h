@@ -22,7 +22,7 @@ public:
     // Puts these chords in the place of all others.
     void ReplaceChords(std::vector<MyChord> chords);
 
-    // The chords at this moment, with root C.
+    // The chords at this moment, with root C. Keep the pointer while you walk over them.
     std::shared_ptr<const std::vector<MyChord>> Chords() const;
 
     // Capitals don't matter.

@@ -21,7 +21,7 @@ public:
     // Puts these progressions in the place of all others.
     void ReplaceProgressions(std::vector<Item> items);
 
-    // The progressions at this moment, in the library's order.
+    // The progressions at this moment, in the library's order. Keep the pointer while you walk over them.
     std::shared_ptr<const std::vector<Item>> Progressions() const;
 
 private:

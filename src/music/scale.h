@@ -36,7 +36,7 @@ public:
 
     Scale() = default;
 
-    // Root C; "Major", "Minor" and "Chromatic" have their notes, other names none.
+    // Root C; "Major", "Minor", "Harmonic Major" and "Chromatic" have their notes, other names none.
     static Scale FromName(std::string_view name);
 
     PString name;
@@ -60,6 +60,7 @@ public:
     bool Equals(const Scale& other) const;
 
     bool ContainsPitch(int pitch) const;
+    int PitchClassMask() const; // see pitch_class.h
     bool HasInterval(int interval) const;
 
     // Whether all notes of the chord belong to the scale, built against it.

@@ -17,7 +17,8 @@ public:
     // Puts these scales in the place of all others.
     void ReplaceScales(std::vector<Scale> scales);
 
-    // The scales at this moment, in the library's order, with root C.
+    // The scales at this moment, in the library's order, with root C. Keep the pointer while you walk over
+    // them.
     std::shared_ptr<const std::vector<Scale>> Scales() const;
 
     // Capitals don't matter. False leaves `found` as it was.

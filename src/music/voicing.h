@@ -55,19 +55,16 @@ private:
 // The other octaves that a list allows for its tones, beside the ones that were chosen.
 class VoicingAlternatives {
 public:
-    bool IsEmpty() const { return bytes_[0] == end_mark; }
-    void MakeEmpty() { bytes_[0] = end_mark; }
+    bool IsEmpty() const { return length_ == 0; }
 
     // The octave shifts that entry number `entry` of the compiled voicing could have instead of its own.
     std::span<const int8_t> ShiftsOf(int entry) const;
 
-    // An entry that doesn't fit is left out, and so must be all that follow it: the result is false then.
+    // False when there is no room: the entry is left out then.
     bool Add(int entry, std::span<const int8_t> shifts);
 
 private:
-    static constexpr int8_t end_mark = 127;
-
-    std::array<int8_t, 64> bytes_{end_mark};
+    std::array<int8_t, 64> bytes_{}; // for each entry its number, the number of its shifts, and the shifts
     int length_ = 0;
 };
 
@@ -105,6 +102,6 @@ VoicingAlternatives voicing_list_alternatives(std::string_view list);
 
 PString compiled_voicing_text(const CompiledVoicing& voicing);
 
-// How far the voices move from one chord to another, in semitones. Both lists are ascending; when one has
-// fewer notes, they go where the ups and downs balance best.
+// How far the voices move from one chord to another, in semitones. Both lists are ascending and have at most
+// 32 notes. When one has fewer, its notes go where ups and downs balance best.
 int voicing_distance(std::span<const int16_t> notes, std::span<const int16_t> other_notes);
