@@ -2,34 +2,40 @@
 
 #include "framework/string.h"
 
-#include <atomic>
+#include <condition_variable>
 #include <mutex>
 #include <thread>
 
-// A lock that its holder may take again. While it is reserved for one thread, others are refused at once
-// instead of waiting: that is how something shuts its users out before it ends.
-// Take it through a guard: `LockGuard guard(lock_); if (!guard) return;`
+// A lock that its holder may take again. While it is reserved for one thread, all others are refused: at
+// once, and also when they wait already. That is how something shuts its users out before it ends. Take it
+// through a guard: `LockGuard guard(lock_); if (!guard) return;`
 class PLock {
 public:
     explicit PLock(const PString& name = {}) : name_(name) { }
     PLock(const PLock&) = delete;
     PLock& operator=(const PLock&) = delete;
 
-    // False when the lock is reserved for another thread, also when that happened during the wait.
-    bool Lock();
-    void Unlock() { mutex_.unlock(); }
+    // Refuses those who still wait, and lets them leave.
+    ~PLock();
+
+    bool Lock(); // false when refused
+    void Unlock();
 
     // Reserves the lock for a thread; no id gives it back to all. Who holds the lock now keeps it.
-    void SetOwner(std::thread::id owner) { owner_ = owner; }
+    void SetOwner(std::thread::id owner);
 
     const PString& Name() const { return name_; }
 
 private:
-    bool IsRefused() const;
+    bool IsRefused(std::thread::id thread) const { return owner_ != std::thread::id() && owner_ != thread; }
 
     PString name_;
-    std::recursive_mutex mutex_;
-    std::atomic<std::thread::id> owner_{};
+    std::mutex mutex_; // guards all below
+    std::condition_variable changed_;
+    std::thread::id owner_;
+    std::thread::id holder_;
+    int depth_ = 0;
+    int waiting_ = 0;
 };
 
 // Holds a lock, a looper or whatever else has Lock() and Unlock() to the end of its scope,

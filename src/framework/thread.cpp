@@ -44,6 +44,7 @@ void PThread::Join()
         thread_.detach();
     else
         thread_.join();
+    id_ = std::thread::id(); // the system gives it to later threads
 }
 
 int PThread::NiceValue(int priority)
