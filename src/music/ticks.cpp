@@ -1,6 +1,7 @@
 #include "music/ticks.h"
 
 #include "framework/arithmetic.h"
+#include "framework/buffer.h"
 
 #include <algorithm>
 #include <bit>
@@ -133,4 +134,10 @@ int snap_to_grid_up(int position, int grid)
         return triplet_point(*triplets, position, count_reached(triplets->down_thresholds, offset - 1) + 1);
     }
     return is_straight_grid(grid) ? snap_straight_down(int64_t{position} + grid - 1, grid) : position;
+}
+
+int read_ticks(PBuffer& source)
+{
+    constexpr int farthest = 1 << 28;
+    return std::clamp(source.ReadInt32(), -farthest, farthest);
 }

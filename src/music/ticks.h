@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+class PBuffer;
+
 // Musical time is counted in ticks: whole numbers of 1/1024 of a whole note.
 constexpr int ticks_per_whole = 1024;
 constexpr int ticks_per_quarter = 256;
@@ -38,3 +40,6 @@ PString time_signature_text(TimeSignature signature);
 int snap_to_grid_nearest(int position, int grid); // half way goes up
 int snap_to_grid_down(int position, int grid);
 int snap_to_grid_up(int position, int grid);
+
+// A stored position or length. Damaged ones come back as at most 2^28, so that sums of a few don't overflow.
+int read_ticks(PBuffer& source);

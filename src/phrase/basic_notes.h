@@ -42,9 +42,8 @@ public:
 
     // Notes that begin together, give or take a tolerance
     struct event_info {
-        int first_start = 0; // of the group's first note
-        int gap = 0; // from min_start to the next group; for the last one from first_start to the list's end
-        int min_start = 0;
+        int first_start = 0;
+        int gap = 0; // up to the next group, or the list's end
         int max_start = 0;
         int max_end = 0;
         int previous_gap = 0; // of the group before, also when that one was left out
@@ -96,18 +95,16 @@ public:
     void AnticipateOnset(int position, int amount); // what begins within 32 ticks
     void DelayOnset(int position, int amount, const TArray<int>& indices); // these notes
 
-    // Onsets, counted from 0. Without that onset durations and starts are 0.
+    // Onsets, in order
 
-    int CountOnsets();
-    int OnsetStart(int onset);
-    int OnsetDuration(int onset); // to the next one, or to the list's end
-    int OnsetNotes(int onset, TArray<BasicNote*>& found); // gives the duration
-    int CopyOnsetNotes(int onset, TArray<BasicNote>& found, int& start); // gives the duration
-
-    // The same among the onsets that last long enough and aren't marked for removal.
-    int CountOnsetsWithGap(int shortest);
-    int FindOnsetWithGap(int onset, int shortest, TArray<BasicNote*>* found, int* start);
-
+    struct Onset {
+        int start = 0;
+        int duration = 0; // up to the next one, or to the list's end
+        int first = 0; // its notes in the sorted list: from this one
+        int end = 0; // up to this one, which is behind the last
+    };
+    TArray<Onset> GetOnsets();
+    TArray<Onset> GetOnsetsWithGap(int shortest); // that last so long and have a note whose pitch isn't -1000
     void CollectIndicesAtStart(int position, TArray<int>& indices) const;
 
     // The groups that last at least `shortest`. A group reaches `tolerance` ticks beyond its first note.
@@ -137,4 +134,9 @@ public:
 
     // For each of the fewer onsets, the index of the one among the more that it goes with.
     static TArray<int> AlignOnsets(const TArray<int>& fewer, const TArray<int>& more);
+
+private:
+    void MoveOnset(const TArray<int>& moved, int amount, int earliest_end, int latest_end);
+    int RoomAfter(int start, const std::vector<bool>& left_out) const;
+    event_info GroupFrom(int first, int tolerance) const;
 };

@@ -4,6 +4,9 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
 
 class MidiEventSink;
 class PBuffer;
@@ -46,8 +49,7 @@ public:
     explicit MIDICCCurve(int8_t curve_kind = -1);
 
     int8_t kind;
-    uint8_t sampling; // below 16: a grid of 2^sampling ticks; 16: as dense as the slope asks; 17, 18: 2, 4
-                      // times denser
+    uint8_t sampling; // below 16 a grid of 2^sampling ticks; 16, 17, 18: 1, 2, 4 times what the slope asks
     uint8_t mode_flags = 0;
     float constant_value = 1;
     uint8_t stored_byte = 1; // these two mean nothing to us, but are stored
@@ -102,11 +104,11 @@ private:
 
     bool IsPlayed() const;
     void Send(int tick, float value, MidiEventSink& sink) const;
-    template <typename Visit> void ForEachSample(int offset, int from, int to, Visit visit) const;
+    template <typename Visit> void ForEachSample(int offset, int from, int to, Visit visit);
     template <typename Visit> void ForEachGridSample(int offset, int from, int to, Visit visit) const;
 
     TArray<CurvePoint> points_;
-    std::unique_ptr<TArray<CurvePoint>> saved_points_;
+    std::optional<TArray<CurvePoint>> saved_points_;
     TArray<Sample> samples_;
     bool samples_valid_ = false;
 };
@@ -129,8 +131,8 @@ public:
     // No curve has a point.
     bool IsEmpty() const;
 
-    int Count() const;
-    const MIDICCCurve& operator[](int index) const;
+    int Count() const { return shared_ ? static_cast<int>(shared_->curves.size()) : 0; }
+    const MIDICCCurve& operator[](int index) const { return shared_->curves[index]; }
     void Add(MIDICCCurve curve);
 
     // Playing: see MIDICCCurve.
@@ -152,14 +154,14 @@ public:
     int Read(PBuffer& source);
 
 private:
-    struct Shared;
-    struct Deleter {
-        void operator()(Shared* shared) const;
+    struct Shared {
+        std::mutex lock;
+        std::vector<MIDICCCurve> curves;
     };
-    using SharedPtr = std::unique_ptr<Shared, Deleter>;
 
-    SharedPtr Copy() const;
+    std::unique_ptr<Shared> Copy() const;
+    std::vector<MIDICCCurve> CopyCurves() const;
     template <typename Change> void ChangeAside(Change change);
 
-    SharedPtr shared_;
+    std::unique_ptr<Shared> shared_;
 };

@@ -115,6 +115,9 @@ struct PhraseNoteEvent {
     // Whether both name the same pitch. Semitones and notes of no kind are never the same.
     bool SamePitch(const PhraseNoteEvent& other) const;
 
+    // Index and all three offsets are equal, whatever they count.
+    bool HasSameReference(const PhraseNoteEvent& other) const;
+
     // The pitch reference for the user: "#1", "#TOP-1+II", "♭VII", "Bass", "C4".
     PString PitchText(const Scale& scale) const;
 

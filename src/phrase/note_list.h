@@ -273,4 +273,7 @@ public:
 
     // Becomes the melody, played on the rhythm.
     void ApplyShape(const PhraseNoteList& melody, const PhraseNoteList& rhythm);
+
+private:
+    template <typename Visit> void ForEachOnset(int shortest_gap, Visit visit) const;
 };

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "phrase/services.h"
+
+#include <algorithm>
+#include <vector>
+
+// Keeps the MIDI messages of what is played, in the order in which they come.
+class RecordingSink : public MidiEventSink {
+public:
+    struct Message {
+        int tick;
+        int length;
+        int status;
+        int key;
+        int value;
+
+        bool operator==(const Message&) const = default;
+    };
+
+    void AddEvent(int tick, int length, uint8_t status, uint8_t value, uint8_t key) override
+    {
+        messages.push_back({tick, length, status, key, value});
+    }
+
+    void RemoveControllerEvents(int8_t kind, int from, int to) override
+    {
+        std::erase_if(messages, [&](const Message& message) {
+            bool is_of_kind = kind >= 0 ? message.status == 0xB0 && message.key == kind
+                : kind == -128          ? message.status == 0xE0
+                : kind == -125          ? message.status == 0xD0
+                : kind == -124          ? message.status == 0xA0
+                                        : false;
+            return is_of_kind && message.tick >= from && message.tick <= to;
+        });
+    }
+
+    std::vector<Message> messages;
+};
