@@ -22,7 +22,7 @@ concept DataValue = OneOf<T, int8_t, int16_t, int32_t, uint32_t, int64_t, uint64
 class ObjectDataItem {
 public:
     ObjectDataItem() = default; // the number 0
-    ObjectDataItem(void* pointer) : value_(pointer) { }
+    explicit ObjectDataItem(void* pointer) : value_(pointer) { }
     template <DataValue T> ObjectDataItem(T value) : value_(std::move(value)) { }
 
     // The variable must outlive the item and its copies.

@@ -4,9 +4,9 @@
 #include "framework/geometry.h"
 #include "framework/string.h"
 
+#include <concepts>
 #include <functional>
 #include <span>
-#include <type_traits>
 #include <variant>
 
 class Context;
@@ -14,16 +14,18 @@ class Object;
 class PBuffer;
 class PMessage;
 
-// Numbers and rectangles, which are stored as their bytes.
 template <typename T>
-concept SettingValue = std::is_same_v<T, PRect> || std::is_same_v<T, float> ||(
-    std::is_integral_v<T> && !std::is_same_v<T, bool> && !std::is_same_v<T, char>);
+concept SettingInteger = std::integral<T> && !std::same_as<T, bool> && !std::same_as<T, char>;
+
+// What is stored as its bytes.
+template <typename T>
+concept SettingValue = SettingInteger<T> || std::same_as<T, float> || std::same_as<T, PRect>;
 
 template <SettingValue T> consteval uint32_t setting_type()
 {
-    if (std::is_same_v<T, PRect>)
+    if (std::same_as<T, PRect>)
         return fourcc("RECT");
-    if (std::is_same_v<T, float>)
+    if (std::same_as<T, float>)
         return fourcc("FLOT");
     return sizeof(T) == 1 ? fourcc("BYTE")
         : sizeof(T) == 2  ? fourcc("SHRT")
