@@ -1,6 +1,7 @@
 #include "framework/context.h"
 
 #include "framework/buffer.h"
+#include "framework/looper.h"
 
 #include <gtest/gtest.h>
 
@@ -149,4 +150,37 @@ TEST(Context, HandlesCommandsItselfWithoutALooper)
     context.on_command = [](Context*, PMessage* message) { return message->what == 1; };
     EXPECT_TRUE(context.PostMessage(PMessage(1)));
     EXPECT_FALSE(context.PostMessage(PMessage(2)));
+}
+
+TEST(ThreadsContext, PostsToItsLooperAndQuitsIt)
+{
+    struct Listener : PLooper {
+        std::atomic<uint32_t>& last;
+        PEvent handled;
+
+        explicit Listener(std::atomic<uint32_t>& log) : last(log)
+        {
+            auto handle = [](void* argument, PMessage* message) {
+                auto* self = static_cast<Listener*>(argument);
+                self->last = message->what;
+                self->handled.Signal();
+                return true;
+            };
+            AddMessageHandler(any_message, handle, this);
+        }
+        ~Listener() override { last = 0; }
+    };
+
+    std::atomic<uint32_t> last = 1;
+    {
+        Context context(nullptr, "context");
+        context.on_command = [](Context*, PMessage*) { return false; };
+        auto* looper = new Listener(last);
+        context.SetLooper(looper);
+        looper->Run();
+        EXPECT_TRUE(context.PostMessage(PMessage(2)));
+        looper->handled.Wait();
+        EXPECT_EQ(last, 2u);
+    }
+    EXPECT_EQ(last, 0u);
 }
