@@ -60,11 +60,11 @@ public:
 
     // Messages
 
-    // Gets the messages posted here from now on, for its own handlers, and quits with this context.
+    // Gets the messages posted here from now on, for its own handlers. The destructor quits it. When the
+    // handlers use a subclass, that one has to quit it in its own destructor and set null.
     void SetLooper(PLooper* looper) { looper_ = looper; }
 
-    // With a looper from any thread: true. Without one the command is handled at once: true when it was
-    // known.
+    // With a looper: from any thread, always true. Without one: handled at once, true when it was known.
     bool PostMessage(const PMessage& message);
 
     // True when the command was known. Here `on_command` decides.

@@ -32,9 +32,9 @@ struct UIMenuItem {
     bool inactive = false; // choosing it does nothing
     bool keeps_selection = false; // choosing it leaves the check mark and the caption alone
 
+    // For a code alone pass PMessage(code): a plain number is a value.
     explicit UIMenuItem(const PString& item_label);
-    UIMenuItem(
-        const PString& item_label, const PMessage& item_message); // also of a code alone: PMessage(code)
+    UIMenuItem(const PString& item_label, const PMessage& item_message);
     UIMenuItem(const PString& item_label, Handler item_handler);
     UIMenuItem(const PString& item_label, const ObjectDataItem& item_value);
     ~UIMenuItem();

@@ -62,8 +62,8 @@ struct UIspec {
 
     std::vector<std::shared_ptr<const UILabelValuePair>> choices; // shared by the copies of a specification
 
-    // Specifications with a menu. Labels and values alternate; at the end stands null or the help text behind
-    // a colon: BuildIntChoices("Size:", -2, "Small", 1, "Large", 2, ":How large it is").
+    // Specifications with a menu. Labels and values alternate up to null or to the help text, which begins
+    // with a colon: BuildIntChoices("Size:", -2, "Small", 1, "Large", 2, ":How large it is").
 
     template <typename... Rest>
     static UIspec BuildIntChoices(
@@ -107,7 +107,10 @@ private:
         AddChoice(label, value);
         AddChoices<Value>(rest...);
     }
-    template <typename> void AddChoices(const char* end) { help_text = end ? end + 1 : nullptr; }
+    template <typename> void AddChoices(const char* end)
+    {
+        help_text = end && *end == ':' ? end + 1 : nullptr;
+    }
 
     void AddChoice(const char* label, int64_t value);
     void AddChoice(const char* label, const char* text);
