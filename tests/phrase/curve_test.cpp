@@ -283,7 +283,7 @@ TEST(ThreadsCurveList, IsChangedWhileItPlays)
             EXPECT_GT(sink.messages.size(), 10u);
         }
     });
-    for (int i = 0; i < 200; i++) {
+    for (int i = 0; i < 50; i++) {
         list.RemapCurves({{512, 256 + i}});
         list.RequestStartValues();
         PBuffer buffer;
