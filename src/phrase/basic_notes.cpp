@@ -111,7 +111,7 @@ void NoteList::ScaleIntervals(float factor, int centre)
     for (BasicNote& note : notes) {
         if (note.IsRemoved())
             continue;
-        if (centre == -1000)
+        if (centre == BasicNote::no_pitch)
             centre = note.note;
         float interval = static_cast<float>(note.note - centre);
         note.note = centre + to_int(std::floor(interval * factor + 0.5f));
@@ -244,8 +244,7 @@ void NoteList::DelayOnset(int position, int amount, const TArray<int>& indices)
     MoveOnset(indices, amount, position - 63, position);
 }
 
-// Moves the starts of the notes, which keep their ends. Others that end between the last two positions
-// follow.
+// Moves the starts of notes that keep their ends. What ends between the last two positions follows.
 void NoteList::MoveOnset(const TArray<int>& moved, int amount, int earliest_end, int latest_end)
 {
     std::vector<bool> is_moved(notes.Count());
@@ -306,7 +305,7 @@ TArray<NoteList::Onset> NoteList::GetOnsetsWithGap(int shortest)
     TArray<Onset> onsets = GetOnsets();
     onsets.RemoveIf([&](const Onset& onset) {
         bool is_marked = std::all_of(notes.begin() + onset.first, notes.begin() + onset.end,
-            [](const BasicNote& note) { return note.note == -1000; });
+            [](const BasicNote& note) { return note.note == BasicNote::no_pitch; });
         return is_marked || onset.duration < shortest;
     });
     return onsets;

@@ -14,6 +14,8 @@ struct BasicNote {
     static constexpr int selected = 1;
     static constexpr int locked = 2;
 
+    static constexpr int no_pitch = -1000;
+
     int start = 0; // in ticks, like the length
     int length = 0;
     int note = 0; // a MIDI note in lists made from phrases, a scale step in the melody editor
@@ -25,8 +27,8 @@ struct BasicNote {
 
     int End() const { return start + length; }
 
-    // A negative length or the note -1000 marks a note for removal; the time edits remove what is marked.
-    bool IsRemoved() const { return length < 0 || note == -1000; }
+    // A negative length or no pitch marks a note for removal; the time edits remove what is marked.
+    bool IsRemoved() const { return length < 0 || note == no_pitch; }
 
     bool operator==(const BasicNote&) const = default;
 };
@@ -66,7 +68,7 @@ public:
     void ShiftStarts(int offset); // what leaves the list on either side is marked for removal
     void Transpose(int steps);
     void Reverse();
-    void ScaleIntervals(float factor, int centre = -1000); // around a pitch; -1000 = that of the first note
+    void ScaleIntervals(float factor, int centre = BasicNote::no_pitch); // without one: the first note's
     void SetVelocity(float velocity);
     void LimitLengths(int longest);
     void MakeLegato(); // lengthens or shortens each note up to the next start
@@ -104,7 +106,7 @@ public:
         int end = 0; // up to this one, which is behind the last
     };
     TArray<Onset> GetOnsets();
-    TArray<Onset> GetOnsetsWithGap(int shortest); // that last so long and have a note whose pitch isn't -1000
+    TArray<Onset> GetOnsetsWithGap(int shortest); // that last so long and have a note with a pitch
     void CollectIndicesAtStart(int position, TArray<int>& indices) const;
 
     // The groups that last at least `shortest`. A group reaches `tolerance` ticks beyond its first note.
@@ -117,8 +119,8 @@ public:
     // Rhythm
 
     // One small change to a group chosen at random: its onset moves later (`lengthen`) or earlier, or its
-    // notes get longer or shorter. An amount of 0 fits the room there is. False when no group allows it. Null
-    // = the program's random generator.
+    // notes get longer or shorter. An amount of 0 fits the room there is. False when no group allows it.
+    // Without a random generator the program's own draws.
     bool VaryRhythm(bool lengthen, bool move_onset, int amount, rnd_context* random);
 
     // One middle C for each onset, as long as its longest note.

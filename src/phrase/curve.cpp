@@ -175,7 +175,7 @@ void MIDICCCurve::SavePointsAndWarp(const TArray<CurveAnchor>& anchors)
             moved = moved / static_cast<float>(next->old_position - before.old_position)
                 * static_cast<float>(next->new_position - before.new_position);
         }
-        point.position = before.new_position + to_int(moved);
+        point.position = to_int(static_cast<double>(before.new_position) + to_int(moved));
     }
 }
 

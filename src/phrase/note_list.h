@@ -101,11 +101,13 @@ public:
     void CollectStartsNear(int position, int tolerance, TArray<int>& indices) const;
     void CollectEndsNear(int position, int tolerance, TArray<int>& indices) const;
     void CollectInside(int from, int to, TArray<int>& indices) const;
-    int CollectStartingIn(int from, int to, TArray<int>& indices) const; // gives their latest end, or 0
-    int CollectOverlapping(
-        int from, int to, TArray<int>& indices) const; // the same, and what sounds at `from`
     void CollectShortest(TArray<int>& indices) const; // all that are equally short
     void CollectLongest(TArray<int>& indices) const;
+
+    // By nominal position, from the first tick up to the second; overlapping is also what sounds at the
+    // first. Both give the latest end of what begins there, or 0.
+    int CollectStartingIn(int from, int to, TArray<int>& indices) const;
+    int CollectOverlapping(int from, int to, TArray<int>& indices) const;
 
     // Nominal onsets that have a resolved note and last long enough; both sort the list.
     int CountOnsets(int shortest_gap);
@@ -146,8 +148,7 @@ public:
 
     void InsertTime(int position, int amount);
     void DeleteTime(int position, int amount);
-    void InsertRest(
-        int position, int ticks, bool restart, bool remove_overlapping); // restart: notes go on after it
+    void InsertRest(int position, int ticks, bool restart, bool remove_overlapping); // restart: behind it
     void CutAtPosition(int position); // nothing sounds from there on
     void ClipBeforeZero();
     void ClipToLength(); // also resolves overlaps of the same note and removes what has no valid one
@@ -224,15 +225,13 @@ public:
     void ScaleContour(int pivot, float factor, bool selected_only);
     bool FlattenContourStep(bool selected_only); // peaks down, valleys up; whether anything changed
     void KeepTopNotePerGroup(int tolerance, bool selected_only); // beside a locked note none stays
-    void RandomStepTranspose(
-        int groups, int tolerance, bool selected_only); // those that repeat the one before
+    void RandomStepTranspose(int groups, int tolerance, bool selected_only); // of those that repeat
     void RandomIntervalTranspose(int notes, bool semitones, int up_mask, int down_mask, bool selected_only);
 
     // Levels
 
     void SetLevels(int level, bool selected_only);
-    void AdjustLevels(
-        int change, int bound, bool selected_only); // a bound above 126 is the top, else the bottom
+    void AdjustLevels(int change, int lowest, bool selected_only);
     void ScaleLevels(float factor); // locked or not
     void ResetVelocities(); // the factors, to 1
     void AccentByPosition(int period, int tolerance, int on_level, int off_level, bool selected_only);
@@ -255,14 +254,12 @@ public:
     // Three amounts in percent. Null: the same phrase is always changed alike.
     void Humanize(float position, float note_length, float level, rnd_context* random);
 
-    // Moves starts (mode 0), lengths (1) or both (2) by up to that many ticks, notes alone or groups
-    // together.
+    // Moves starts (mode 0), lengths (1) or both (2) by up to that many ticks, each note or each group.
     void OffsetRandomly(float ticks, int mode, int shortest, bool selected_only, rnd_context* random);
     void OffsetGroupsRandomly(float ticks, int mode, int tolerance, bool selected_only, rnd_context* random);
 
     void AddRandomNote(rnd_context* random); // in the largest gap
-    void InsertConnectingNotes(
-        int count, int mode, int note_length, rnd_context* random); // between long notes
+    void InsertConnectingNotes(int count, int mode, int note_length, rnd_context* random);
 
     // Ends the phrase with one (type 1) or two notes that lead to the target note.
     bool AddApproachNotes(

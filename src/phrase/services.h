@@ -101,30 +101,47 @@ public:
     virtual int ReadFrames(void* target, int count) = 0;
 };
 
-// Functions that the higher folders put here while the program loads. Until then each answers as if there
-// were nothing to find.
-struct PhraseServices {
-    // Gives the definition a copy of the built-in generator of that name. Without a definition it only looks.
-    // -1 when there is no such generator.
-    int (*assign_generator)(
-        const PString& name, PhraseDef* definition) = [](const PString&, PhraseDef*) { return -1; };
+// The rest is asked of whoever has put himself behind these pointers while the program loads. Until then
+// nothing is found.
 
-    // Makes the controller a copy of the variation preset of that name. -1 when there is none.
-    int (*resolve_variation)(const PString& name,
-        PhraseController& controller) = [](const PString&, PhraseController&) { return -1; };
+class GeneratorServices {
+public:
+    virtual ~GeneratorServices() = default;
 
-    // Null: a stored controller that has such a state can't be read.
-    std::unique_ptr<GeneratorState> (*make_markov)() = [] { return std::unique_ptr<GeneratorState>(); };
-    std::unique_ptr<MelodySettingsState> (
-        *make_melody_settings)() = [] { return std::unique_ptr<MelodySettingsState>(); };
-    std::unique_ptr<AccentsState> (*make_accents)() = [] { return std::unique_ptr<AccentsState>(); };
+    // Gives the definition a copy of the built-in generator of that name, or only looks without one.
+    // -1 when there is none.
+    virtual int AssignGenerator(const PString& name, PhraseDef* definition) { return -1; }
 
-    // Null when the file is missing or not understood.
-    std::unique_ptr<AudioFile> (*open_audio_file)(const PString& path,
-        bool is_aiff) = [](const PString&, bool) { return std::unique_ptr<AudioFile>(); };
-
-    // Frames per second of the audio output, or 0 when there is none.
-    int (*transport_sample_rate)() = [] { return 0; };
+    // A stored controller that has such a state can't be read without it.
+    virtual std::unique_ptr<AccentsState> MakeAccents() { return nullptr; }
 };
 
-inline PhraseServices phrase_services;
+class TransformServices {
+public:
+    virtual ~TransformServices() = default;
+
+    // Makes the controller a copy of the variation preset of that name. -1 when there is none.
+    virtual int ResolvePreset(const PString& name, PhraseController& controller) { return -1; }
+
+    // As MakeAccents.
+    virtual std::unique_ptr<GeneratorState> MakeMarkov() { return nullptr; }
+    virtual std::unique_ptr<MelodySettingsState> MakeMelodySettings() { return nullptr; }
+};
+
+class AudioServices {
+public:
+    virtual ~AudioServices() = default;
+
+    // Null when the file is missing or not understood.
+    virtual std::unique_ptr<AudioFile> OpenFile(const PString& path, bool is_aiff) { return nullptr; }
+
+    // Frames per second of the audio output, 0 without one.
+    virtual int TransportSampleRate() { return 0; }
+};
+
+inline GeneratorServices no_generators;
+inline TransformServices no_transforms;
+inline AudioServices no_audio;
+inline GeneratorServices* generator_services = &no_generators;
+inline TransformServices* transform_services = &no_transforms;
+inline AudioServices* audio_services = &no_audio;
