@@ -10,7 +10,6 @@ class PBuffer;
 class PhraseController;
 class PhraseDef;
 class PhraseInstance;
-class PhraseNoteList;
 class Scale;
 struct controller_parameters;
 
@@ -49,10 +48,10 @@ public:
     // The harmony, metre and tempo around the instance. They stay the track's, until the next call.
     virtual controller_parameters* PrepareRenderContext(PhraseInstance* instance, int song_tick) = 0;
 
-    // The nearest tick that belongs to the song; null when it has none.
-    virtual int ClampToSong(int song_tick) const = 0;
+    // What is in force at a tick; null outside the song.
     virtual const MyChord* GetChordAt(int song_tick) const = 0;
     virtual const Scale* GetScaleAt(int song_tick) const = 0;
+    virtual int ClampToSong(int song_tick) const = 0; // the nearest tick inside
 
     // Something changed: the track and the others of its song render again.
     virtual void InvalidateAll() = 0;
@@ -101,8 +100,8 @@ public:
     virtual int ReadFrames(void* target, int count) = 0;
 };
 
-// The rest is asked of whoever has put himself behind these pointers while the program loads. Until then
-// nothing is found.
+// The rest is asked through the three pointers at the end. The folders above point them to their own objects
+// while the program loads; until then nothing is found.
 
 class GeneratorServices {
 public:
