@@ -1,0 +1,86 @@
+#include "framework/application.h"
+#include "framework/async_runner.h"
+#include "framework/timer_thread.h"
+#include "tests/allocation_counter.h"
+#include "tests/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace {
+
+// What this process has taken from the system.
+struct Footprint {
+    int64_t allocations = living_allocations;
+    int64_t threads = CountEntries("/proc/self/task");
+    int64_t files = CountEntries("/proc/self/fd");
+
+    static int64_t CountEntries(const char* folder)
+    {
+        return std::distance(std::filesystem::directory_iterator(folder), {});
+    }
+
+    bool operator==(const Footprint&) const = default;
+};
+
+void use_everything_once(const TempFolder& folder)
+{
+    PApplication application;
+    application.LoadSettingsFile(folder / "settings");
+    application.settings.SetInt32("volume", 5);
+    application.Run();
+    application.PostCommand(fourcc("Test"));
+    application.PostFromAudio(fourcc("Play"), {"on", 1});
+
+    auto* window = new PLooper("window");
+    window->Run();
+    window->PostCommand(fourcc("Test"));
+    auto* menu = new PLooper("menu");
+    menu->PostCommand(PLooper::quit_request);
+    menu->Run();
+
+    PEvent ticked;
+    TimerThread timers;
+    timers.AddTimer(fourcc("help"), 0, 100, TimerThread::repeat_forever, [&](int) {
+        ticked.Signal();
+        return true;
+    });
+    ticked.Wait();
+    run_async([] { sleep_us(1000); });
+    EXPECT_TRUE(wait_for_async_threads(10'000'000));
+    window->Quit();
+}
+
+}
+
+TEST(ThreadsFootprint, NothingIsLeftWhenTheLastObjectIsGone)
+{
+    TempFolder folder;
+    use_everything_once(folder); // the standard library keeps a few things after their first use
+    sleep_us(20'000);
+    Footprint before;
+    for (int i = 0; i < 5; i++)
+        use_everything_once(folder);
+
+    // Threads that nobody joins have their last steps still before them.
+    int64_t patience = 1000;
+    while (Footprint() != before && patience-- > 0)
+        sleep_us(5000);
+    Footprint after;
+    EXPECT_EQ(after.allocations, before.allocations);
+    EXPECT_EQ(after.threads, before.threads);
+    EXPECT_EQ(after.files, before.files);
+}
+
+TEST(ThreadsFootprint, PostingFromTheAudioThreadAllocatesNothing)
+{
+    PLooper looper;
+    looper.Run();
+    int64_t before = allocations_of_this_thread;
+    for (int i = 0; i < 1000; i++) {
+        looper.PostFromAudio(fourcc("Play"));
+        looper.PostFromAudio(fourcc("Sign"), {"num", 6}, {"den", 8});
+    }
+    EXPECT_EQ(allocations_of_this_thread, before);
+}
