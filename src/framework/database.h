@@ -25,8 +25,8 @@ enum class ItemResult {
 // and how it is written is up to the derived library.
 //
 // Results are 0, or -1 when something could not be read or written. Groups are paths such as `Basic\Triads`.
-// Every operation takes the library's lock by itself. Hold it (`LockGuard guard(library);`) while using
-// items that another thread might remove.
+// Every operation takes the library's lock by itself. Hold it (`LockGuard guard(library);`) while walking
+// through the items or using one that another thread might remove.
 class Database2 {
 public:
     enum Options {
@@ -36,7 +36,7 @@ public:
     explicit Database2(int options = 0) : options_(options) { }
 
     // The destructor of a derived library begins with Save(): here its writers are gone.
-    virtual ~Database2();
+    virtual ~Database2() = default;
 
     Database2(const Database2&) = delete;
     Database2& operator=(const Database2&) = delete;
@@ -64,8 +64,8 @@ public:
     DatabaseItem* AddItem(std::unique_ptr<DatabaseItem> item);
 
     // Adds the user's new item and saves. An item with a file of its own replaces the one of the same name
-    // and group, whose file is kept under a name that begins with a dot. After -1 the item is in the library
-    // but not in its file yet.
+    // and group, whose file is kept under a name that begins with a dot. After -1 the item is in the library,
+    // and the next save tries again.
     int InsertItem(std::unique_ptr<DatabaseItem> item, const PString& group = {});
 
     // Deletes the item. A file that becomes empty is kept under a name that begins with a dot; a shared one
@@ -78,9 +78,9 @@ public:
     // Groups, files and attributes
 
     int GroupIndexOf(const PString& group); // adds it when it is new; -1 for an empty one
-    const PString& GroupPathAt(int index) const { return groups_.At(index); }
+    const PString& GroupPathAt(int index) const; // empty for -1
     int FileIndexOf(const PString& path);
-    const PString& FilePathAt(int index) const { return files_.At(index); }
+    const PString& FilePathAt(int index) const;
     void ItemsInFile(TList<DatabaseItem*>& items, const PString& path) const;
     PString ItemBaseFolder(const DatabaseItem& item) const;
 
@@ -91,30 +91,26 @@ public:
     // Every key that the items' records use, but those that begin with "_".
     const std::set<PString, LessNoCase>& KeyNames() const { return key_names_; }
 
-    // Files. What a file held before it was damaged or only partly understood is kept beside it when it is
-    // written for the first time.
+    // Files. What a damaged or partly understood file held is kept beside it, under a name that begins with
+    // a dot, before the library writes over it.
 
     // Loads the files that match, also those of folders inside, but none whose name begins with a dot.
     void LoadFolder(const PString& library_folder, const PString& pattern);
-
-    int LoadItemFile(const PString& library_folder, const PString& path);
-    int LoadRecordFile(const PString& library_folder, const PString& path);
-    int LoadBinaryFile(const PString& library_folder, const PString& path);
+    int LoadFile(const PString& library_folder, const PString& path);
 
     // Writes every file that holds a modified item.
     int Save();
 
 protected:
-    // For the derived library to fill in. Readers find the item's file and position set, and set its name
-    // and payload.
+    // For the derived library to fill in. Readers find the item's file set, and set its name and payload.
 
     // The base keeps the whole record as the item's attributes: call it first.
     virtual ItemResult ParseItem(DatabaseItem& item, const PropertyList& record);
 
-    // False when items can't be written as text: then the whole save is abandoned, as the base does.
-    virtual bool WriteItem(const DatabaseItem& item, PropertyList& record);
+    // False when the library can't be written as text: then the whole save is abandoned.
+    virtual bool WriteItem(const DatabaseItem& item, PropertyList& record) { return false; }
 
-    virtual ItemResult ReadBinaryItem(DatabaseItem& item, PBuffer& data);
+    virtual ItemResult ReadBinaryItem(DatabaseItem& item, PBuffer& data) { return ItemResult::skip; }
     virtual void WriteBinaryItem(const DatabaseItem& item, PBuffer& data) { }
 
     // The comment lines at the beginning of a text file: ASCII, and more than 32 bytes.
@@ -133,15 +129,27 @@ protected:
 private:
     struct Scan;
     struct Source;
+    enum class SaveResult { saved, failed, abandoned };
 
-    PString ItemPath(const DatabaseItem& item) const;
+    PString NewItemPath(const DatabaseItem& item) const;
     void TakeOut(DatabaseItem* item);
 
     void ScanFolder(Scan& scan, const PString& folder);
-    void LoadTextFile(const PString& library_folder, const PString& path);
-    int ReadOnlyRecord(const Source& source, const PropertyList& record);
-    int ReadRecords(const Source& source, PropertyList& list);
-    int ReadBinaryItems(Source& source, PBuffer& data);
+    int LoadTextFile(Source& source);
+    int LoadOnlyRecord(const Source& source, const PropertyList& record);
+    int LoadRecords(Source& source, PropertyList& list);
+    int LoadBinaryFile(Source& source);
+    int LoadBinaryItems(Source& source, PBuffer& data);
+    bool AddOneOfMany(Source& source, std::unique_ptr<DatabaseItem> item, ItemResult result);
+    bool IsRepeated(const DatabaseItem& item) const;
+
+    std::vector<TList<DatabaseItem*>> ModifiedFiles() const;
+    SaveResult SaveTextFile(const TList<DatabaseItem*>& items);
+    SaveResult SaveBinaryFile(const TList<DatabaseItem*>& items);
+    int PrepareFile(int file);
+    void KeepReplaced(int file);
+    void KeepUnread(int file);
+    int SetAside(int file);
 
     int options_;
     PString own_path_;
@@ -150,12 +158,12 @@ private:
     mutable PLock lock_{"DB"};
 
     TObjectList<DatabaseItem*> items_;
-    std::unordered_map<PString, TList<DatabaseItem*>> items_by_name_; // in lower case
+    std::unordered_map<PString, TList<DatabaseItem*>> items_by_name_; // in lower case, in the items' order
     std::atomic<int> revision_ = 0;
     TextTable files_;
     TextTable groups_;
     std::set<PString, LessNoCase> key_names_{"name"};
 
-    // By file: where its present content goes before the file is written over.
+    // By file: where its present content goes before it is written over.
     std::map<int, PString> copies_to_keep_;
 };

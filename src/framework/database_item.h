@@ -22,5 +22,4 @@ struct DatabaseItem {
     // Indices into the library's groups and files; -1 = none.
     int group = -1;
     int file = -1;
-    int position = -1; // in a file of many items; -1 when the item has a file of its own
 };

@@ -34,7 +34,8 @@ public:
     bool IsAtEnd() const { return record_start_ >= text_.size(); }
 
     // Moves past the current line and the comments behind it, but not past a blank line.
-    void NextRecord();
+    void NextRecord() { StandOn(NextStart()); }
+    bool IsLastRecord() const { return NextStart() >= text_.size(); }
 
     // Reading. A key is also found when it is stored with a "_" in front.
 
@@ -68,8 +69,7 @@ public:
     void Discard() { path_.MakeEmpty(); }
 
 private:
-    // Places in the text. The list begins behind the "="; the last value read is where the next search goes
-    // on.
+    // Places in the text. Going through a list value by value goes on where the last search ended.
     struct Field {
         size_t key_start;
         size_t key_end;
@@ -79,19 +79,20 @@ private:
         int value_index;
     };
 
-    void SetText(std::string text);
-    void StandOn(size_t position);
+    void ReadText(std::string_view text);
+    size_t NextStart() const;
+    void StandOn(size_t record_start);
     std::vector<Field>& Fields() const;
-    Field* FindKey(std::string_view key, size_t first = 0) const;
-    bool FindValue(Field& field, int& index, std::string_view& value) const;
-    void AddValue(std::string_view key, std::string_view first, std::string_view further);
+    int FindKey(std::string_view key, int first = 0) const;
+    int FindValue(Field& field, int index, std::string_view& value) const;
+    void AddValue(std::string_view key, std::string_view value);
 
-    PString path_;
+    PString path_; // while there is something to write
     int status_ = 0;
     std::string text_;
     size_t record_start_ = 0;
 
-    // The current record's fields, found when they are asked for.
+    // The fields of the current record that have values, found when they are first asked for.
     mutable std::vector<Field> fields_;
     mutable bool has_fields_ = false;
 };

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr char32_t replacement_character = 0xFFFD;
+
 // Characters that file systems refuse, and what stands for them in file names.
 struct LookAlike {
     char character;
@@ -78,34 +80,6 @@ void append_utf8(std::string& text, char32_t code)
     text += static_cast<char>(first_byte[following] | code >> (6 * following));
     while (following-- > 0)
         text += static_cast<char>(0x80 | (code >> (6 * following) & 0x3F));
-}
-
-constexpr char32_t replacement_character = 0xFFFD;
-
-// Reads the character at `index` and moves the index behind it. Malformed bytes give U+FFFD, one at a time.
-char32_t next_utf8(std::string_view text, size_t& index)
-{
-    uint8_t first = text[index++];
-    if (first < 0x80)
-        return first;
-    int following = first >= 0xF0 && first < 0xF5 ? 3
-        : first >= 0xE0 && first < 0xF0           ? 2
-        : first >= 0xC2 && first < 0xE0           ? 1
-                                                  : 0;
-    if (following == 0 || index + following > text.size())
-        return replacement_character;
-    char32_t code = first & (0x3F >> following);
-    for (int i = 0; i < following; i++) {
-        uint8_t byte = text[index + i];
-        if ((byte & 0xC0) != 0x80)
-            return replacement_character;
-        code = code << 6 | (byte & 0x3F);
-    }
-    constexpr char32_t smallest[] = {0, 0x80, 0x800, 0x10000};
-    if (code < smallest[following] || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000))
-        return replacement_character;
-    index += following;
-    return code;
 }
 
 }
@@ -358,6 +332,31 @@ PString operator+(const PString& a, std::string_view b)
     PString sum(a);
     sum.Append(b);
     return sum;
+}
+
+char32_t next_utf8(std::string_view text, size_t& index)
+{
+    uint8_t first = text[index++];
+    if (first < 0x80)
+        return first;
+    int following = first >= 0xF0 && first < 0xF5 ? 3
+        : first >= 0xE0 && first < 0xF0           ? 2
+        : first >= 0xC2 && first < 0xE0           ? 1
+                                                  : 0;
+    if (following == 0 || index + following > text.size())
+        return replacement_character;
+    char32_t code = first & (0x3F >> following);
+    for (int i = 0; i < following; i++) {
+        uint8_t byte = text[index + i];
+        if ((byte & 0xC0) != 0x80)
+            return replacement_character;
+        code = code << 6 | (byte & 0x3F);
+    }
+    constexpr char32_t smallest[] = {0, 0x80, 0x800, 0x10000};
+    if (code < smallest[following] || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000))
+        return replacement_character;
+    index += following;
+    return code;
 }
 
 char fold_case(char character)

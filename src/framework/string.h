@@ -130,6 +130,9 @@ template <> struct std::hash<PString> {
 int strcmp_nocase(const char* a, const char* b);
 int strncmp_nocase(const char* a, const char* b, int count);
 
+// Reads the character at `index` and moves the index behind it. Bytes that aren't UTF-8 give U+FFFD, each.
+char32_t next_utf8(std::string_view text, size_t& index);
+
 char fold_case(char character);
 PString to_lower(std::string_view text);
 

@@ -21,6 +21,7 @@ public:
 
     int Count() const { return static_cast<int>(entries_.size()); }
     int IndexOf(std::string_view key) const; // or -1
+    const PString& KeyAt(int index) const { return entries_[index].key; }
     PString GetValue(std::string_view key) const; // empty when there is none
     bool GetEntry(int index, PString& key, PString& value) const; // false for an index outside
 
@@ -33,7 +34,7 @@ public:
     // False when nothing was there and nothing was added.
     bool ReplaceValue(std::string_view key, std::string_view new_key, std::string_view value);
 
-    void RemoveKey(std::string_view key);
+    void RemoveKey(std::string_view key); // all entries that have it
 
 private:
     struct Entry {

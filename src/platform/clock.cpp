@@ -1,14 +1,27 @@
 #include "platform/clock.h"
 
 #include <chrono>
+#include <ctime>
 
 namespace platform {
+
+using namespace std::chrono_literals;
+
+constexpr std::chrono::microseconds from_1601_to_1970 = 11'644'473'600s;
 
 int64_t now_us()
 {
     using namespace std::chrono;
-    constexpr microseconds from_1601_to_1970 = seconds(11'644'473'600);
     return (duration_cast<microseconds>(system_clock::now().time_since_epoch()) + from_1601_to_1970).count();
+}
+
+std::string local_time_text(int64_t us)
+{
+    std::time_t seconds = (us - from_1601_to_1970.count()) / 1'000'000;
+    std::tm local{};
+    localtime_r(&seconds, &local);
+    char text[32];
+    return {text, std::strftime(text, sizeof(text), "%Y-%m-%d %H:%M:%S", &local)};
 }
 
 int64_t steady_us()

@@ -1,11 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace platform {
 
 // The wall clock in microseconds since 1 January 1601 UTC: for dates and seeds.
 int64_t now_us();
+
+// Such a time on the user's clock: "2014-11-16 10:00:00".
+std::string local_time_text(int64_t us);
 
 // A clock that never jumps: for timers and waits. Only differences mean something.
 int64_t steady_us();
