@@ -136,6 +136,11 @@ int snap_to_grid_up(int position, int grid)
     return is_straight_grid(grid) ? snap_straight_down(int64_t{position} + grid - 1, grid) : position;
 }
 
+int scale_ticks(int ticks, int old_length, int new_length)
+{
+    return to_int(static_cast<float>(ticks) / static_cast<float>(old_length) * static_cast<float>(new_length));
+}
+
 int read_ticks(PBuffer& source)
 {
     constexpr int farthest = 1 << 28;

@@ -2,6 +2,7 @@
 
 #include "phrase/curve.h"
 
+#include <algorithm>
 #include <cstdint>
 
 class PBuffer;
@@ -100,6 +101,11 @@ struct PhraseNoteEvent {
 
     int End() const { return start + length; }
     int NominalPosition() const { return start - timing_offset; }
+
+    // Notes of length 0 are real, such as drums: they sound for one tick.
+    int SoundingEnd() const { return start + std::max(length, 1); }
+
+    void EndBy(int position) { length = std::min(length, position - start); } // shortens only
 
     bool IsFreeSlot() const { return flags == free_slot_flags; }
     bool IsSelected() const { return flags & note_selected; }

@@ -14,7 +14,9 @@ struct rnd_context;
 //
 // Words used below:
 // - a note's nominal position is where it belongs on the grid: its start without its timing offset;
-// - locked notes are left as they are, unless said otherwise; `selected_only` leaves all others alone too;
+// - what takes `selected_only` leaves locked notes as they are, and when it is set those that aren't
+// selected,
+//   too; everything else changes any note;
 // - a group is what begins together, within a tolerance in ticks, and a gap goes from one start to the next;
 // - free slots are places that Insert may fill. They live within one operation: RemoveFreeSlots ends it;
 // - where a random generator is asked for, null is the program's own.
@@ -140,9 +142,12 @@ public:
 
     void JoinSamePitch(int tolerance); // notes that follow each other closely
     void JoinSamePitchExcept(const TArray<int>& boundaries, int tolerance); // what begins there stays apart
-    void JoinWithNeighbour(int index, bool toward_previous);
-    int SplitEventAt(int index, int position); // gives the second part, or -1 when the note isn't there
     void MergeSameNoteOverlaps();
+
+    // Two tools for one note, which leave locked ones as they are.
+
+    void JoinWithNeighbour(int index, bool toward_previous); // the nearest of the same resolved note
+    int SplitEventAt(int index, int position); // gives the second part, or -1 when the note isn't there
 
     // Time and rests. The list's length stays, but for CropToEvents.
 
@@ -168,7 +173,7 @@ public:
 
     // Fills `target_length` with repetitions. Each byte of `variations` says how one of four variants
     // differs, each hexadecimal digit of `pattern`, from the lowest, which one comes next: 1 the phrase
-    // itself, 2 to 5 a variant.
+    // itself, 2 to 5 a variant. The state is seeded if it is all zero, and else stays: the same again.
     void RepeatWithVariations(
         int period, int target_length, uint32_t variations, uint32_t pattern, rnd_context& random);
     void VaryEvents(uint8_t variation, rnd_context& random);
@@ -216,8 +221,8 @@ public:
 
     // Pitch. Steps are degrees, chord tones or semitones, whatever a note's pitch counts.
 
-    void SetAbsoluteMiddleC(); // a plain rhythm: one note for each start, locked or not
-    void ConvertToScaleDegrees(const Scale* scale); // absolute notes; locked or not, like the next one
+    void SetAbsoluteMiddleC(); // a plain rhythm: one note for each start
+    void ConvertToScaleDegrees(const Scale* scale); // absolute notes
     void ConvertToAbsoluteNotes(const Scale* scale, const ChordProgression& chords);
     void ShiftPitchIndex(int steps, bool selected_only);
     void MirrorPitches(bool selected_only);
@@ -232,7 +237,7 @@ public:
 
     void SetLevels(int level, bool selected_only);
     void AdjustLevels(int change, int lowest, bool selected_only);
-    void ScaleLevels(float factor); // locked or not
+    void ScaleLevels(float factor);
     void ResetVelocities(); // the factors, to 1
     void AccentByPosition(int period, int tolerance, int on_level, int off_level, bool selected_only);
     void AccentByGroup(int every, int tolerance, int on_level, int off_level, bool selected_only);
