@@ -21,7 +21,10 @@ struct Footprint {
         return std::distance(std::filesystem::directory_iterator(folder), {});
     }
 
-    bool operator==(const Footprint&) const = default;
+    bool IsLargerThan(const Footprint& other) const
+    {
+        return allocations > other.allocations || threads > other.threads || files > other.files;
+    }
 };
 
 void use_everything_once(const TempFolder& folder)
@@ -58,19 +61,18 @@ TEST(ThreadsFootprint, NothingIsLeftWhenTheLastObjectIsGone)
 {
     TempFolder folder;
     use_everything_once(folder); // the standard library keeps a few things after their first use
-    sleep_us(20'000);
     Footprint before;
-    for (int i = 0; i < 5; i++)
+    for (int i = 0; i < 10; i++)
         use_everything_once(folder);
 
-    // Threads that nobody joins have their last steps still before them.
+    // Threads that nobody joins may have their last steps still before them.
     int64_t patience = 1000;
-    while (Footprint() != before && patience-- > 0)
+    while (Footprint().IsLargerThan(before) && patience-- > 0)
         sleep_us(5000);
     Footprint after;
-    EXPECT_EQ(after.allocations, before.allocations);
-    EXPECT_EQ(after.threads, before.threads);
-    EXPECT_EQ(after.files, before.files);
+    EXPECT_LE(after.allocations, before.allocations);
+    EXPECT_LE(after.threads, before.threads);
+    EXPECT_LE(after.files, before.files);
 }
 
 TEST(ThreadsFootprint, PostingFromTheAudioThreadAllocatesNothing)

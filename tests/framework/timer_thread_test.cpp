@@ -42,14 +42,14 @@ TEST(ThreadsTimer, EndsARepetitionAtItsLimitOrAnswer)
     Calls refused;
     Calls without_period;
     Calls last;
-    {
-        TimerThread timers;
-        timers.AddTimer(help, 0, 500, 3, limited.Callback());
-        timers.AddTimer(help, 0, 500, TimerThread::repeat_forever, refused.Callback(false));
-        timers.AddTimer(help, 0, 0, 3, without_period.Callback());
-        timers.AddTimer(help, 5000, 0, 1, last.Callback());
-        last.called.Wait();
-    }
+    TimerThread timers;
+    timers.AddTimer(help, 0, 500, TimerThread::repeat_forever, refused.Callback(false));
+    timers.AddTimer(help, 0, 0, 3, without_period.Callback());
+    timers.AddTimer(help, 0, 500, 3, limited.Callback());
+    for (int i = 0; i < 3; i++)
+        limited.called.Wait();
+    timers.AddTimer(help, 1000, 0, 1, last.Callback()); // due after any further call of the others
+    last.called.Wait();
     EXPECT_EQ(limited.counts, (std::vector{0, 1, 2}));
     EXPECT_EQ(refused.counts, std::vector{0});
     EXPECT_EQ(without_period.counts, std::vector{0});
