@@ -74,6 +74,9 @@ int Database2::InsertItem(std::unique_ptr<DatabaseItem> item, const PString& gro
     item->file = FileIndexOf(NewItemPath(*item));
     item->modified = true;
 
+    // Of two in one file the older would be the one that is loaded again.
+    if (DatabaseItem* twin = single_file_ ? FindTwin(*item) : nullptr)
+        TakeOut(twin);
     DatabaseItem* replaced = FindItem(item->name, GroupPathAt(item->group).CStr(), own_path_.CStr());
     if (replaced && replaced->file == item->file) {
         KeepReplaced(item->file);

@@ -63,8 +63,8 @@ public:
     // Appends an item as it is. Only InsertItem stores it.
     DatabaseItem* AddItem(std::unique_ptr<DatabaseItem> item);
 
-    // Adds the user's new item and saves. An item with a file of its own replaces the one of the same name
-    // and group, whose file is kept under a name that begins with a dot. After -1 the item is in the library,
+    // Adds the user's new item and saves. It replaces the one of the same name and group, whose file, if it
+    // had one of its own, is kept under a name that begins with a dot. After -1 the item is in the library,
     // and the next save tries again.
     int InsertItem(std::unique_ptr<DatabaseItem> item, const PString& group = {});
 
@@ -141,7 +141,7 @@ private:
     int LoadBinaryFile(Source& source);
     int LoadBinaryItems(Source& source, PBuffer& data);
     bool AddOneOfMany(Source& source, std::unique_ptr<DatabaseItem> item, ItemResult result);
-    bool IsRepeated(const DatabaseItem& item) const;
+    DatabaseItem* FindTwin(const DatabaseItem& item) const;
 
     std::vector<TList<DatabaseItem*>> ModifiedFiles() const;
     SaveResult SaveTextFile(const TList<DatabaseItem*>& items);

@@ -193,7 +193,7 @@ bool Database2::AddOneOfMany(Source& source, std::unique_ptr<DatabaseItem> item,
 {
     if (result == ItemResult::keep) {
         item->group = GroupIndexOf(group_of_record(item->record, source.group));
-        if (!IsRepeated(*item)) {
+        if (!FindTwin(*item)) {
             AddItem(std::move(item));
             return true;
         }
@@ -202,11 +202,13 @@ bool Database2::AddOneOfMany(Source& source, std::unique_ptr<DatabaseItem> item,
     return result != ItemResult::stop;
 }
 
-// Whether its file has an item of that very name and group already.
-bool Database2::IsRepeated(const DatabaseItem& item) const
+// The item of that very name and group that its file has already, or null.
+DatabaseItem* Database2::FindTwin(const DatabaseItem& item) const
 {
     auto named = items_by_name_.find(to_lower(item.name));
-    return named != items_by_name_.end() && named->second.FindIf([&](const DatabaseItem* other) {
+    if (named == items_by_name_.end())
+        return nullptr;
+    return named->second.FindIf([&](const DatabaseItem* other) {
         return other->name == item.name && other->group == item.group && other->file == item.file;
     });
 }
