@@ -52,6 +52,16 @@ bool MyChord::Equals(const MyChord& other) const
         && GetVoicingText() == other.GetVoicingText();
 }
 
+void MyChord::SetType(const MyChord& type)
+{
+    name = type.name;
+    aliases = type.aliases;
+    intervals = type.intervals;
+    absolute_notes = type.absolute_notes;
+    harmony = type.harmony;
+    SetVoicingText(GetVoicingText());
+}
+
 int MyChord::ResolvedRoot(const Scale* scale) const
 {
     bool is_degree = scale_relative && scale && !scale->notes.IsEmpty();

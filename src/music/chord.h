@@ -20,12 +20,15 @@ struct NearestTone {
     int octave = 0;
 };
 
-// How chord symbols name the root.
+// How chord symbols name the root. Other values below 15 leave it out.
 enum ChordNaming {
     chord_naming_notes = 0, // C#m7
-    chord_naming_degrees = 1, // #Im7; so does 15, whatever else stands in the low four bits names no root
+    chord_naming_degrees = 1, // #Im7
     chord_naming_qualities = 2, // #i7: a small numeral says minor
     chord_naming_functions = 3, // T, Sp, D
+    chord_naming_as_stored = 15, // degrees for scale-relative chords, notes for others; so does -1
+
+    chord_naming_with_octave = 0x400, // to be added, for full names
 };
 
 // A chord: its spelling, its tones above the root, their voicing, and its place on a chord track.
@@ -89,6 +92,9 @@ public:
 
     // Takes everything but position and length.
     void CopyAssign(const MyChord& other);
+
+    // Takes name, aliases and intervals, and keeps everything else, the voicing too.
+    void SetType(const MyChord& type);
 
     // Questions
 
@@ -217,3 +223,6 @@ private:
 
 // Semitones that the voices move between two chords whose notes are built.
 int chord_voicing_distance(const MyChord& chord, const MyChord& previous);
+
+// The number by which chord symbols call an interval above the root: 9 for 14 semitones.
+int interval_to_degree_number(int interval);

@@ -1,12 +1,10 @@
 #pragma once
 
-#include "framework/list.h"
+#include "framework/database.h"
 #include "music/chord.h"
+#include "music/pitch_class.h"
 
-#include <memory>
 #include <mutex>
-#include <span>
-#include <vector>
 
 // The chord types that the program knows: every chord name comes from here. The first match wins, in the
 // order of the library's files.
@@ -14,13 +12,10 @@
 // Any thread may look things up while chords come and go: lookups read an index that never changes and is
 // replaced whole. They answer with copies whose root is set; when nothing is found, the result is false and
 // `found` stays as it was. Sets of pitch classes are masks: see pitch_class.h.
-class ChordDB {
+class ChordDB : public Database2 {
 public:
-    ChordDB();
-    ~ChordDB();
-
-    // Puts these chords in the place of all others.
-    void ReplaceChords(std::vector<MyChord> chords);
+    ChordDB() : Database2(flat) { }
+    ~ChordDB() override { Save(); }
 
     // The chords at this moment, with root C. Keep the pointer while you walk over them.
     std::shared_ptr<const std::vector<MyChord>> Chords() const;
@@ -38,9 +33,19 @@ public:
     // The least complex chord that has all these pitch classes, on the preferred root if there is one.
     bool FindSimplestContaining(int mask, int preferred_root, MyChord& found) const;
 
-    // Appends every chord on every root that has all these pitch classes, its notes built. "Major", "Minor"
-    // and "5th" are left out.
-    void ListContaining(int mask, TObjectList<MyChord*>& list) const;
+    // Calls back with every chord (its own root is C) and every root on which it has all these pitch classes.
+    // "Major", "Minor" and "5th" are left out.
+    template <typename Callback> void ForEachContaining(int mask, Callback callback) const
+    {
+        auto chords = Chords();
+        for (const MyChord& chord : *chords) {
+            int chord_mask = IsBasic(chord) ? 0 : chord.PitchClassMask();
+            for (int root = 0; chord_mask != 0 && root < 12; root++) {
+                if ((mask & ~transpose_pitch_class_mask(chord_mask, root)) == 0)
+                    callback(chord, root);
+            }
+        }
+    }
 
     // Names the chord that these MIDI notes form, the lowest first: by its shape, then, if wished, as a
     // voicing of a known chord, else by its intervals. Without `keep_octave` it has none.
@@ -49,16 +54,26 @@ public:
     // The name of a chord that isn't in the library: "(R-b3-5)".
     static PString NewChordName(std::span<const int16_t> intervals);
 
+    // The chord of such a name, which may lack its brackets. Any other text gives false.
+    static bool ReadNewChordName(std::string_view name, MyChord& found);
+
+protected:
+    ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override;
+    bool WriteItem(const DatabaseItem& item, PropertyList& record) override;
+    void WriteHeader(PropertyList& file) override;
+
 private:
     struct Index;
     std::shared_ptr<const Index> CurrentIndex() const;
+    static bool IsBasic(const MyChord& chord);
 
     mutable std::mutex index_lock_; // held only to copy or replace the pointer
-    std::shared_ptr<const Index> index_;
+    mutable std::shared_ptr<const Index> index_;
+    mutable int index_revision_ = 0;
 };
 
 // Null while no libraries are loaded.
 extern ChordDB* chord_library;
 
-// The chord with another's tones, named by the library: for chords whose intervals the user edits.
+// The chord with the type that the library gives its intervals: for chords whose intervals the user edits.
 MyChord find_or_create_chord_like(const MyChord& chord);

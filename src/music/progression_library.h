@@ -1,32 +1,19 @@
 #pragma once
 
+#include "framework/database.h"
 #include "music/progression.h"
 
-#include <memory>
-#include <mutex>
-#include <vector>
-
 // The progressions that the user can lay over a phrase, in groups such as "Major Scale Formulas".
-// Any thread may read them while progressions come and go.
-class ChordProgressionDB {
+// Each item's payload is a ChordProgression.
+class ChordProgressionDB : public Database2 {
 public:
-    struct Item {
-        PString group;
-        std::shared_ptr<const ChordProgression> progression;
-    };
+    ChordProgressionDB() = default;
+    ~ChordProgressionDB() override { Save(); }
 
-    ChordProgressionDB();
-    ~ChordProgressionDB();
-
-    // Puts these progressions in the place of all others.
-    void ReplaceProgressions(std::vector<Item> items);
-
-    // The progressions at this moment, in the library's order. Keep the pointer while you walk over them.
-    std::shared_ptr<const std::vector<Item>> Progressions() const;
-
-private:
-    mutable std::mutex items_lock_; // held only to copy or replace the pointer
-    std::shared_ptr<const std::vector<Item>> items_;
+protected:
+    ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override;
+    bool WriteItem(const DatabaseItem& item, PropertyList& record) override;
+    void WriteHeader(PropertyList& file) override;
 };
 
 // Null while no libraries are loaded.

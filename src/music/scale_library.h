@@ -1,32 +1,26 @@
 #pragma once
 
-#include "framework/list.h"
+#include "framework/database.h"
 #include "music/pitch_class.h"
 #include "music/scale.h"
 
-#include <memory>
-#include <mutex>
-#include <vector>
-
 // The scales that the program knows. Any thread may look things up while scales come and go.
-class ScaleDB {
+class ScaleDB : public Database2 {
 public:
-    ScaleDB();
-    ~ScaleDB();
+    ScaleDB() : Database2(flat) { }
+    ~ScaleDB() override { Save(); }
 
-    // Puts these scales in the place of all others.
-    void ReplaceScales(std::vector<Scale> scales);
-
-    // The scales at this moment, in the library's order, with root C. Keep the pointer while you walk over
-    // them.
-    std::shared_ptr<const std::vector<Scale>> Scales() const;
-
-    // Capitals don't matter. False leaves `found` as it was.
+    // With root C. Capitals don't matter. False leaves `found` as it was.
     bool GetScaleByName(std::string_view name, Scale& found) const;
 
-private:
-    mutable std::mutex scales_lock_; // held only to copy or replace the pointer
-    std::shared_ptr<const std::vector<Scale>> scales_;
+    // Adds the user's scale and saves it. One of his own that has the same name is replaced.
+    // After -1 the scale is in the library but not in its file yet.
+    int AddScale(const Scale& scale);
+
+protected:
+    ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override;
+    bool WriteItem(const DatabaseItem& item, PropertyList& record) override;
+    void WriteHeader(PropertyList& file) override;
 };
 
 // Null while no libraries are loaded.

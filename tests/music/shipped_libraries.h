@@ -1,0 +1,19 @@
+#pragma once
+
+#include "music/libraries.h"
+#include "tests/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+// The libraries that we ship, in a data folder of the test's own.
+class ShippedLibraries : public testing::Test {
+protected:
+    static std::string Installed(const TempFolder& folder)
+    {
+        EXPECT_EQ(install_libraries("data", folder.Path()), 0);
+        return folder.Path();
+    }
+
+    TempFolder folder_;
+    std::optional<MusicLibraries> libraries_{std::in_place, Installed(folder_)};
+};
