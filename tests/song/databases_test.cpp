@@ -1,0 +1,57 @@
+#include "song/databases.h"
+
+#include "music/libraries.h"
+#include "tests/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+TEST(Databases, LiveUntilTheLastUserIsGone)
+{
+    TempFolder folder;
+    install_libraries("data", folder.Path());
+    EXPECT_EQ(chord_library, nullptr);
+    load_databases(folder.Path());
+    const ChordDB* chords = chord_library;
+    ASSERT_NE(chords, nullptr);
+    EXPECT_EQ(MyChord::FromText("Am").name, "Minor");
+
+    load_databases(folder / "elsewhere");
+    EXPECT_EQ(chord_library, chords);
+    release_databases();
+    EXPECT_EQ(chord_library, chords);
+
+    scale_library->Items()[0]->modified = true;
+    release_databases();
+    EXPECT_EQ(chord_library, nullptr);
+    EXPECT_EQ(scale_library, nullptr);
+    EXPECT_EQ(progression_library, nullptr);
+    EXPECT_TRUE(folder.Read("DB/Scales.vzSCAL").starts_with("VZCD")); // it was saved
+}
+
+TEST(ThreadsDatabases, ServeManyEditorsThatOpenAndClose)
+{
+    TempFolder folder;
+    install_libraries("data", folder.Path());
+    std::vector<std::thread> editors;
+    for (int i = 0; i < 4; i++) {
+        editors.emplace_back([&, i] {
+            for (int round = 0; round < 5; round++) {
+                load_databases(folder.Path());
+                EXPECT_EQ(MyChord::FromText("Am7").name, "Minor 7th");
+                if (i == 0) {
+                    auto item = std::make_unique<DatabaseItem>();
+                    item->name = "Mine";
+                    item->payload = std::make_shared<MyChord>(MyChord::Major());
+                    item->not_stored = true;
+                    chord_library->AddItem(std::move(item));
+                }
+                release_databases();
+            }
+        });
+    }
+    for (std::thread& editor : editors)
+        editor.join();
+    EXPECT_EQ(chord_library, nullptr);
+}
