@@ -67,7 +67,7 @@ private:
 // Curves are drawn as steps of one pixel column: a plain vertical strip.
 void draw_short_step(const PBufferWindow& buffer, uint32_t color, PPoint start, PPoint end, int thickness)
 {
-    const float middle = (start.y + end.y) / 2;
+    const float middle = start.y / 2 + end.y / 2;
     const float row = std::floor(middle);
     const uint32_t near = coverage(1 - (middle - row));
     const float left = std::floor(start.x);
@@ -237,7 +237,7 @@ bool clip_segment_to_rect(PPoint& start, PPoint& end, const PRect& rect)
 {
     const double x = static_cast<double>(end.x) - start.x;
     const double y = static_cast<double>(end.y) - start.y;
-    if (!std::isfinite(x) || !std::isfinite(y))
+    if (!rect.IsValid() || !std::isfinite(x) || !std::isfinite(y))
         return false;
 
     // The visible part of the way from start (0) to end (1).
@@ -255,12 +255,12 @@ bool clip_segment_to_rect(PPoint& start, PPoint& end, const PRect& rect)
         || !cut(y, static_cast<double>(rect.top) - start.y, static_cast<double>(rect.bottom) - start.y))
         return false;
 
-    const auto point_at = [=, origin = start](double share) {
-        return PPoint{static_cast<float>(origin.x + share * x), static_cast<float>(origin.y + share * y)};
+    // Over long ways the shares are too coarse to end exactly in the rectangle.
+    const auto moved = [&](PPoint point, double by) {
+        return PPoint{std::clamp(static_cast<float>(point.x + by * x), rect.left, rect.right),
+            std::clamp(static_cast<float>(point.y + by * y), rect.top, rect.bottom)};
     };
-    if (to < 1)
-        end = point_at(to);
-    if (from > 0)
-        start = point_at(from);
+    start = moved(start, from);
+    end = moved(end, to - 1);
     return true;
 }

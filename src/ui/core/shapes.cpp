@@ -165,8 +165,8 @@ uint32_t DiagonalGradient::ColorAt(float x, float y) const
 
     uint32_t color = alpha << 24;
     for (int shift = 0; shift < 24; shift += 8) {
-        const auto first = static_cast<float>(start_color >> shift & 0xFF);
-        const auto last = static_cast<float>(end_color >> shift & 0xFF);
+        const double first = start_color >> shift & 0xFF;
+        const double last = end_color >> shift & 0xFF;
         color |= static_cast<uint32_t>(first + (position - start) * (last - first) / length) << shift;
     }
     return color;
