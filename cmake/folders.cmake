@@ -40,5 +40,13 @@ function(quorvane_folder folder)
         target_link_libraries(${name}_bench PRIVATE ${name} benchmark::benchmark_main)
     endif()
 
+    # Paints a picture for people to judge.
+    file(GLOB sheet CONFIGURE_DEPENDS tests/${folder}/sheet/*.cpp)
+    if(sheet)
+        add_executable(${name}_sheet ${sheet})
+        target_include_directories(${name}_sheet PRIVATE .)
+        target_link_libraries(${name}_sheet PRIVATE ${name})
+    endif()
+
     set(QUORVANE_FOLDERS ${QUORVANE_FOLDERS} ${name} PARENT_SCOPE)
 endfunction()

@@ -1,5 +1,6 @@
 #include "ui/core/blend.h"
 #include "ui/core/pixel_buffer.h"
+#include "ui/core/shapes.h"
 
 #include <benchmark/benchmark.h>
 
@@ -36,5 +37,41 @@ void BlendSpan(benchmark::State& state)
     }
 }
 BENCHMARK(BlendSpan)->Unit(benchmark::kMicrosecond);
+
+// A page of the phrase editor without its labels.
+void PaintFramedNotes(benchmark::State& state)
+{
+    std::vector<uint32_t> pixels = picture(0);
+    const PBufferWindow page(pixels.data(), width, height);
+    for (auto _ : state) {
+        buffer_fill_rect(page, FillMode::copy, 0xFF2F2F2F, page.Area());
+        for (int i = 0; i < 2000; i++) {
+            const float left = static_cast<float>(i * 37 % 960), top = static_cast<float>(i * 11 % 588);
+            const PRect note(left, top, left + 36, top + 10);
+            buffer_fill_rect(page, FillMode::copy, 0xFF5CC98A, note);
+            buffer_draw_frame(page, FillMode::copy, 0xFF000000, note);
+        }
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(PaintFramedNotes)->Unit(benchmark::kMicrosecond);
+
+// The glyphs of 2,000 short labels.
+void BlitMasks(benchmark::State& state)
+{
+    std::vector<uint32_t> pixels = picture(0xFF5CC98A);
+    const PBufferWindow page(pixels.data(), width, height);
+    std::vector<uint8_t> coverage(7 * 9);
+    for (size_t i = 0; i < coverage.size(); i++)
+        coverage[i] = i % 3 == 0 ? 0 : 180;
+    for (auto _ : state) {
+        for (int i = 0; i < 6000; i++) {
+            const float left = static_cast<float>(i * 37 % 960), top = static_cast<float>(i * 11 % 588);
+            buffer_blit_mask(page, {coverage.data(), 7, 9}, 0xFF000000, {left, top, left + 7, top + 9});
+        }
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(BlitMasks)->Unit(benchmark::kMicrosecond);
 
 }

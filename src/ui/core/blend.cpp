@@ -71,12 +71,22 @@ void store(uint32_t* pixels, __m128i values)
     _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels), values);
 }
 
+void copy_span_color(uint32_t* pixels, int count, uint32_t color)
+{
+    const __m128i four = _mm_set1_epi32(static_cast<int>(color));
+    int i = 0;
+    for (; i + 4 <= count; i += 4)
+        store(pixels + i, four);
+    for (; i < count; i++)
+        pixels[i] = color;
+}
+
 }
 
 void fill_span(FillMode mode, uint32_t* pixels, int count, uint32_t color)
 {
     if (mode == FillMode::copy)
-        std::fill_n(pixels, count, color);
+        copy_span_color(pixels, count, color);
     else if (mode == FillMode::blend)
         blend_span_color(pixels, count, color);
     else
@@ -133,25 +143,31 @@ void blend_span_alpha(const uint32_t* source, uint32_t* destination, int count, 
 
 void blend_span_mask(const uint8_t* coverage, uint32_t* destination, int count, uint32_t color)
 {
-    const uint32_t alpha = color >> 24;
+    const __m128i zero = _mm_setzero_si128();
     const __m128i four_colors = _mm_set1_epi32(static_cast<int>(color));
-    const __m128i four_alphas = _mm_set1_epi32(static_cast<int>(alpha));
+    const __m128i four_alphas = _mm_set1_epi32(static_cast<int>(color >> 24));
+    const auto blended = [&](__m128i pixels, int covered) {
+        const __m128i lanes = _mm_unpacklo_epi16(_mm_unpacklo_epi8(_mm_cvtsi32_si128(covered), zero), zero);
+        const __m128i weight = _mm_srli_epi32(_mm_mullo_epi16(lanes, four_alphas), 8);
+        const Channels target = split(_mm_or_si128(four_colors, _mm_slli_epi32(weight, 24)));
+        return blend_by_256th(pixels, target, for_both_halves(_mm_slli_epi32(weight, 1)));
+    };
 
     int i = 0;
     for (; i + 4 <= count; i += 4) {
-        int32_t four;
+        int four;
         std::memcpy(&four, coverage + i, sizeof(four));
-        if (four == 0)
-            continue;
-        const __m128i zero = _mm_setzero_si128();
-        const __m128i covered = _mm_unpacklo_epi16(_mm_unpacklo_epi8(_mm_cvtsi32_si128(four), zero), zero);
-        const __m128i weight = _mm_srli_epi32(_mm_mullo_epi16(covered, four_alphas), 8);
-        const Channels target = split(_mm_or_si128(four_colors, _mm_slli_epi32(weight, 24)));
-        const __m128i twice_weight = for_both_halves(_mm_slli_epi32(weight, 1));
-        store(destination + i, blend_by_256th(load(destination + i), target, twice_weight));
+        if (four != 0)
+            store(destination + i, blended(load(destination + i), four));
     }
-    for (; i < count; i++) {
-        const uint32_t weight = coverage[i] * alpha >> 8;
-        destination[i] = blend_pixel(destination[i], color | weight << 24, weight);
+    // Glyphs are narrow: the rest matters as much.
+    if (i + 2 <= count) {
+        __m128i* pixels = reinterpret_cast<__m128i*>(destination + i);
+        _mm_storel_epi64(pixels, blended(_mm_loadl_epi64(pixels), coverage[i] | coverage[i + 1] << 8));
+        i += 2;
+    }
+    if (i < count) {
+        const __m128i pixel = _mm_cvtsi32_si128(static_cast<int>(destination[i]));
+        destination[i] = static_cast<uint32_t>(_mm_cvtsi128_si32(blended(pixel, coverage[i])));
     }
 }

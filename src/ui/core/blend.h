@@ -14,6 +14,12 @@ constexpr uint32_t blend_pixel(uint32_t pixel, uint32_t target, uint32_t weight)
     return (red_blue >> 8 & 0xFF00FF) | (alpha_green & 0xFF00FF00);
 }
 
+// The alpha for a pixel of which a shape covers a fraction of 0 or more; over 1 counts as 1.
+constexpr uint32_t coverage_alpha(float fraction)
+{
+    return fraction >= 1 ? 255 : static_cast<uint32_t>(fraction * 255);
+}
+
 // How a colour reaches the pixels under it.
 enum class FillMode {
     copy, // replaces them, alpha included

@@ -16,11 +16,6 @@ struct Profile {
 constexpr std::array<Profile, 5> line_profiles = {{{0, 1}, {-1, 1}, {-1, 2}, {-2, 2}, {-2, 3}}};
 constexpr std::array<Profile, 5> end_profiles = {{{0, 1}, {-1, 1}, {-1, 2}, {-2, 2}, {-2, 2}}};
 
-uint32_t coverage(float fraction)
-{
-    return static_cast<uint32_t>(fraction * 255);
-}
-
 // The visible pixels, addressed by a position along a line and one across it.
 class LineCanvas {
 public:
@@ -52,10 +47,10 @@ public:
             uint32_t& target = steep_ ? area_.Row(position)[place] : area_.Row(place)[position];
             target = blend_pixel(target, color_, alpha);
         };
-        blend(own + profile.near, coverage((1 - fraction) * near_scale));
+        blend(own + profile.near, coverage_alpha((1 - fraction) * near_scale));
         for (int place = own + profile.near + 1; place < own + profile.far; place++)
             blend(place, 255);
-        blend(own + profile.far, coverage(fraction * far_scale));
+        blend(own + profile.far, coverage_alpha(fraction * far_scale));
     }
 
 private:
@@ -69,7 +64,7 @@ void draw_short_step(const PBufferWindow& buffer, uint32_t color, PPoint start, 
 {
     const float middle = start.y / 2 + end.y / 2;
     const float row = std::floor(middle);
-    const uint32_t near = coverage(1 - (middle - row));
+    const uint32_t near = coverage_alpha(1 - (middle - row));
     const float left = std::floor(start.x);
     const auto blend = [&](float top, float bottom, uint32_t alpha) {
         buffer_fill_rect(
@@ -210,9 +205,9 @@ void buffer_draw_line(
         return;
 
     // The steps are counted from the start and may lead a pixel or two further than the clipped end.
-    PBufferWindow unclipped = buffer;
-    unclipped.clip = visible;
-    const PPixelArea area = buffer_clip_rect(unclipped, visible);
+    PBufferWindow widened = buffer;
+    widened.clip = visible;
+    const PPixelArea area = buffer_clip_rect(widened, visible);
     if (area.rows == 0)
         return;
     const ptrdiff_t offset = area.pixels - buffer.pixels;

@@ -16,7 +16,7 @@ struct Extent {
 };
 
 // The pixels between two coordinates, as far as an array of `size` pixels holds them.
-Extent visible_extent(float low, float high, float origin, int size)
+inline Extent visible_extent(float low, float high, float origin, int size)
 {
     const float start = std::floor(low);
     const float offset = start - origin;
@@ -37,7 +37,7 @@ struct Overlap {
 };
 
 // `shift` is the source pixel under the destination's first one.
-Overlap match(double shift, int source_count, int destination_count)
+inline Overlap match(double shift, int source_count, int destination_count)
 {
     if (!(shift > -destination_count && shift < source_count))
         return {};

@@ -19,12 +19,6 @@ float distance(float x, float y, PPoint point)
     return std::sqrt((x - point.x) * (x - point.x) + (y - point.y) * (y - point.y));
 }
 
-// A fraction of a pixel's area as 0 to 255.
-uint32_t coverage(float fraction)
-{
-    return fraction >= 1 ? 255 : static_cast<uint32_t>(fraction * 255);
-}
-
 PPixelArea area_around(const PBufferWindow& buffer, PPoint center, float radius)
 {
     const float reach = radius + 1;
@@ -64,9 +58,9 @@ void draw_ring(const PBufferWindow& buffer, FillMode mode, PPoint center, float 
         const bool inner_edge = !outer_edge && away < hole + 0.5f;
         uint32_t covered = 255;
         if (outer_edge)
-            covered -= coverage(away - (radius - 0.5f));
+            covered -= coverage_alpha(away - (radius - 0.5f));
         else if (inner_edge)
-            covered -= coverage(hole + 0.5f - away);
+            covered -= coverage_alpha(hole + 0.5f - away);
 
         // What shows through the hole meets the ring smoothly even where the ring replaces the rest.
         if (inner_edge && mode == FillMode::copy)
@@ -132,7 +126,7 @@ void buffer_draw_disc(const PBufferWindow& buffer, FillMode mode, uint32_t color
             pixel = fill_pixel(mode, pixel, 0);
             return;
         }
-        const uint32_t covered = away <= radius - 0.5f ? 255 : coverage(radius + 0.5f - away);
+        const uint32_t covered = away <= radius - 0.5f ? 255 : coverage_alpha(radius + 0.5f - away);
         if (mode != FillMode::blend)
             pixel = fill_pixel(mode, pixel, with_alpha(color, covered));
         else
@@ -189,7 +183,8 @@ void buffer_draw_disc_sampled(const PBufferWindow& buffer, PPoint center, float 
             if (away > radius + 0.5f)
                 continue;
             uint32_t& pixel = area.Row(row)[column];
-            pixel = blend_pixel(pixel, color, away <= radius - 0.5f ? 255 : coverage(radius + 0.5f - away));
+            pixel =
+                blend_pixel(pixel, color, away <= radius - 0.5f ? 255 : coverage_alpha(radius + 0.5f - away));
         }
     }
 }
@@ -223,7 +218,7 @@ void buffer_draw_ball(const PBufferWindow& buffer, uint32_t color, PPoint center
             if (!(away <= radius + 0.5f))
                 continue;
             uint32_t& pixel = area.Row(row)[column];
-            const uint32_t edge = away <= radius - 0.5f ? 0 : coverage(away - (radius - 0.5f));
+            const uint32_t edge = away <= radius - 0.5f ? 0 : coverage_alpha(away - (radius - 0.5f));
             pixel = blend_pixel(pixel, shaded_color(x, y) | opaque, 255 - edge);
         }
     }

@@ -4,7 +4,8 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
+#include <limits>
+#include <thread>
 
 namespace {
 
@@ -168,4 +169,24 @@ TEST(PixelBuffer, ShowsEmbeddedImages)
     EXPECT_EQ(buffer_image_view(image), view);
     for (size_t size = 0; size < image.size(); size++)
         EXPECT_EQ(buffer_image_view(std::span(image).first(size)), nullptr);
+}
+
+TEST(ThreadsPixelBuffer, ShareEmbeddedImages)
+{
+    static const std::vector<std::vector<uint8_t>> images(8, std::vector<uint8_t>(18));
+    const PBufferWindow* views[4][8] = {};
+    std::vector<std::thread> threads;
+    for (auto& found : views) {
+        threads.emplace_back([&found] {
+            for (size_t i = 0; i < 8; i++)
+                found[i] = buffer_image_view(images[i]);
+        });
+    }
+    for (std::thread& thread : threads)
+        thread.join();
+    for (size_t i = 0; i < 8; i++) {
+        EXPECT_TRUE(views[0][i]);
+        for (const auto& found : views)
+            EXPECT_EQ(found[i], views[0][i]);
+    }
 }
