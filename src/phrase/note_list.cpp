@@ -222,6 +222,17 @@ void PhraseNoteList::InsertAll(TArray<PhraseNoteEvent> added)
     std::inplace_merge(events.begin(), events.begin() + old_count, events.end(), starts_before);
 }
 
+void PhraseNoteList::InsertEventsFrom(const TArray<PhraseNoteEvent>& source, int offset, int limit)
+{
+    TArray<PhraseNoteEvent> added;
+    for (const PhraseNoteEvent& event : source) {
+        if (limit >= 0 && event.start + offset >= limit)
+            break;
+        added.Add(event).start += offset;
+    }
+    InsertAll(std::move(added));
+}
+
 int PhraseNoteList::InsertLegato(PhraseNoteEvent event)
 {
     auto has_pitch = [&](const PhraseNoteEvent& other) {
@@ -262,6 +273,39 @@ void PhraseNoteList::PasteShifted(const PhraseNoteList& other, int offset)
     for (PhraseNoteEvent& event : events)
         event.flags &= ~note_selected;
     InsertAll(std::move(pasted));
+}
+
+void PhraseNoteList::AppendEventsFrom(const TArray<PhraseNoteEvent>& source)
+{
+    for (int i = 0, count = source.Count(); i < count; i++)
+        events.Add(source[i]);
+}
+
+void PhraseNoteList::AppendCopiesWithPitch(
+    const TArray<int>& indices, const PhraseNoteList& source, int pitch)
+{
+    for (int index : indices) {
+        PhraseNoteEvent& copy = events.Add(source.events[index]);
+        copy.pitch_index = static_cast<int8_t>(pitch);
+        copy.note = static_cast<int16_t>(pitch);
+    }
+}
+
+void PhraseNoteList::RemoveFrom(int position)
+{
+    events.RemoveIf([&](const PhraseNoteEvent& event) { return event.start >= position; });
+}
+
+void PhraseNoteList::RemoveShortNotes(int shortest, bool selected_only)
+{
+    events.RemoveIf([&](const PhraseNoteEvent& event) {
+        return event.IsEditable(selected_only) && event.length < shortest;
+    });
+}
+
+void PhraseNoteList::RemoveNegativeLengths()
+{
+    events.RemoveIf([](const PhraseNoteEvent& event) { return event.length < 0; });
 }
 
 void PhraseNoteList::FreeRange(int from, int to)

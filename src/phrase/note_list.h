@@ -14,9 +14,8 @@ struct rnd_context;
 //
 // Words used below:
 // - a note's nominal position is where it belongs on the grid: its start without its timing offset;
-// - what takes `selected_only` leaves locked notes as they are, and when it is set those that aren't
-// selected,
-//   too; everything else changes any note;
+// - locked notes are never touched by what takes `selected_only`, and when that is set those that aren't
+//   selected neither; all other operations change any note;
 // - a group is what begins together, within a tolerance in ticks, and a gap goes from one start to the next;
 // - free slots are places that Insert may fill. They live within one operation: RemoveFreeSlots ends it;
 // - where a random generator is asked for, null is the program's own.
