@@ -8,6 +8,7 @@
 #include <fstream>
 #include <link.h>
 #include <pwd.h>
+#include <sstream>
 #include <string_view>
 #include <unistd.h>
 
@@ -72,6 +73,18 @@ std::string temp_folder()
     std::error_code error;
     std::filesystem::path folder = std::filesystem::temp_directory_path(error);
     return error ? "/tmp" : absolute_path(folder);
+}
+
+std::vector<std::string> font_folders()
+{
+    std::vector<std::string> folders = {public_documents_folder() + "/fonts", home_folder() + "/.fonts"};
+    const char* variable = getenv("XDG_DATA_DIRS");
+    std::istringstream data_folders(variable && *variable ? variable : "/usr/local/share:/usr/share");
+    for (std::string folder; std::getline(data_folders, folder, ':');) {
+        if (folder.starts_with('/'))
+            folders.push_back(absolute_path(folder) + "/fonts");
+    }
+    return folders;
 }
 
 std::string library_folder()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 // Folders of the user and of the program, without a final slash.
 namespace platform {
@@ -11,6 +12,9 @@ std::string documents_folder(); // "" when there is none
 std::string public_documents_folder();
 
 std::string temp_folder();
+
+// Where fonts are installed, the user's own first. Not all of them may exist.
+std::vector<std::string> font_folders();
 
 // Where this plug-in or program itself lies, with links resolved: files are shipped beside it.
 std::string library_folder();

@@ -56,6 +56,15 @@ TEST(Folders, DocumentsComeFromTheUsersSettings)
     EXPECT_EQ(documents_folder(), "");
 }
 
+TEST(Folders, FontsOfTheUserComeFirst)
+{
+    Variable home("HOME", "/home/ann");
+    Variable data("XDG_DATA_HOME", "/data");
+    Variable shared("XDG_DATA_DIRS", "/opt/share/:relative::/share");
+    EXPECT_EQ(font_folders(),
+        (std::vector<std::string>{"/data/fonts", "/home/ann/.fonts", "/opt/share/fonts", "/share/fonts"}));
+}
+
 TEST(Folders, TheProgramKnowsWhereItLies)
 {
     EXPECT_TRUE(std::filesystem::exists(library_folder() + "/platform_tests"));
