@@ -4,8 +4,8 @@
 
 #include <chrono>
 
-// The worst case: each post asks the system to wake a thread.
-static void post_from_audio_to_sleeping_looper(benchmark::State& state)
+// A sleeping looper, and a message that is new each time.
+static void post_from_audio(benchmark::State& state)
 {
     auto* looper = new PLooper;
     PEvent handled;
@@ -23,33 +23,20 @@ static void post_from_audio_to_sleeping_looper(benchmark::State& state)
         std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
         state.SetIterationTime(time.count());
         handled.Wait();
-        sleep_us(1000); // until it sleeps again
     }
     looper->Quit();
 }
-BENCHMARK(post_from_audio_to_sleeping_looper)->Iterations(500)->UseManualTime();
+BENCHMARK(post_from_audio)->Iterations(100)->UseManualTime();
 
-// A message a block while the looper works.
-static void post_from_audio_to_busy_looper(benchmark::State& state)
+// The longest search for a twin: the queue is full of others.
+static void post_from_audio_into_full_queue(benchmark::State& state)
 {
-    auto* looper = new PLooper;
-    PEvent began;
-    PEvent go_on;
-    PMessage work;
-    work.handler = [&](PMessage*) {
-        began.Signal();
-        go_on.Wait();
-        return true;
-    };
-    looper->PostMessage(work);
-    looper->Run();
-    began.Wait();
+    PLooper looper;
+    while (looper.PostFromAudio(fourcc("Sign"), {"num", 6}, {"den", 8}) == 0) { }
     for (auto _ : state)
-        looper->PostFromAudio(fourcc("Play"));
-    go_on.Signal();
-    looper->Quit();
+        looper.PostFromAudio(fourcc("Play"));
 }
-BENCHMARK(post_from_audio_to_busy_looper);
+BENCHMARK(post_from_audio_into_full_queue);
 
 static void post_and_handle_a_message(benchmark::State& state)
 {

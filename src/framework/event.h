@@ -3,7 +3,7 @@
 #include <atomic>
 
 // A signal that counts: each Signal() lets one Wait() return, whichever comes first.
-// Signalling takes no lock, so the audio thread may do it.
+// Signalling takes no lock.
 class PEvent {
 public:
     void Signal()

@@ -10,6 +10,7 @@ PLooper::PLooper(const char* name)
 
 PLooper::~PLooper()
 {
+    EndListening();
     if (thread_.IsCurrent())
         return;
     lock_.SetOwner(std::this_thread::get_id());
@@ -39,17 +40,6 @@ int PLooper::PostCommandTo(uint32_t what, MessageTarget* target)
     return PostMessage(std::move(message));
 }
 
-int PLooper::PostFromAudio(uint32_t what, AudioValue first, AudioValue second)
-{
-    AudioMessage message{what, first, second};
-    if (!first.name && audio_messages_.Contains(message))
-        return 0;
-    if (!audio_messages_.Push(message))
-        return -1;
-    posted_.Signal();
-    return 0;
-}
-
 void PLooper::AddMessageHandler(uint32_t what, HandlerFunction function, void* argument)
 {
     Handler handler{what, function, argument};
@@ -71,6 +61,7 @@ bool PLooper::Lock()
 
 int PLooper::Run()
 {
+    BeginListening();
     uint32_t result = thread_.Resume(); // a waiting quit request may delete this looper now
     return result == 0 || result == PThread::already_running ? 0 : -1;
 }
@@ -128,11 +119,12 @@ void PLooper::RunThread()
 {
     while (!is_quitting_) {
         posted_.Wait();
-        std::optional<PMessage> message = TakeMessage();
-        LockGuard guard(*this);
-        if (guard && message)
-            run_guarded(name_, [&] { DispatchMessage(&*message); });
-        message.reset(); // under the lock, like its handling
+        while (std::optional<PMessage> message = TakeMessage()) {
+            LockGuard guard(*this);
+            if (guard)
+                run_guarded(name_, [&] { DispatchMessage(&*message); });
+            message.reset(); // under the lock, like its handling
+        }
     }
     if (deletes_itself_)
         delete this;
@@ -157,14 +149,10 @@ void PLooper::JoinThread()
 
 std::optional<PMessage> PLooper::TakeMessage()
 {
-    if (std::optional<AudioMessage> waiting = audio_messages_.Pop()) {
-        PMessage message(waiting->what);
-        for (const AudioValue& value : {waiting->first, waiting->second}) {
-            if (value.name)
-                message.AddInt32(value.name, value.value);
-        }
-        return message;
-    }
+    if (is_quitting_)
+        return std::nullopt;
+    if (std::optional<AudioMessage> waiting = audio_messages_.Pop())
+        return waiting->Unpack();
     std::lock_guard guard(lists_mutex_);
     if (messages_.empty())
         return std::nullopt;

@@ -35,15 +35,14 @@ public:
     int PostCommand(uint32_t what);
     int PostCommandTo(uint32_t what, MessageTarget* target); // null = whoever handles it
 
-    // Neither allocates nor takes a lock. For one thread at a time: the audio thread of this looper's
-    // plug-in. These messages come before the posted ones. One without values that still waits isn't
-    // repeated. -1 when too many wait.
+    // Neither allocates nor takes a lock nor calls the system. For one thread at a time: the audio thread of
+    // this looper's plug-in. These messages come before the posted ones, within a frame of the screen. One
+    // without values that still waits isn't repeated. -1 when too many wait.
     int PostFromAudio(uint32_t what, AudioValue first = {}, AudioValue second = {});
 
     // Handling. A message goes to its own handler, then to its target, then to the handlers registered here
-    // for its code, the newest first, until one answers true. The code '_QRQ' asks the looper to quit. A
-    // 'BOOL' value "quit" decides; without one the newest handler of
-    // '_QRQ' does, if there is one.
+    // for its code, the newest first, until one answers true. The code '_QRQ' asks the looper to quit: a
+    // 'BOOL' value "quit" decides, or without one the newest handler of '_QRQ', if there is one.
 
     using HandlerFunction = bool (*)(void* argument, PMessage* message);
     static constexpr uint32_t any_message = fourcc("****");
@@ -85,6 +84,7 @@ private:
         AudioValue second;
 
         bool operator==(const AudioMessage&) const = default;
+        PMessage Unpack() const;
     };
 
     struct Handler {
@@ -96,6 +96,8 @@ private:
     };
 
     bool IsApplication() const { return name_ == "APP"; }
+    void BeginListening(); // to the audio thread
+    void EndListening();
     void RunThread();
     void EndThread();
     void JoinThread();
@@ -106,7 +108,7 @@ private:
 
     PString name_;
     PLock lock_;
-    PEvent posted_; // once for every message
+    PEvent posted_;
     RingQueue<AudioMessage, 64> audio_messages_;
 
     mutable std::mutex lists_mutex_; // never held while anything else is locked

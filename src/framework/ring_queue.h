@@ -33,6 +33,9 @@ public:
         return false;
     }
 
+    // From any thread.
+    bool IsEmpty() const { return read_ == written_; }
+
     std::optional<T> Pop()
     {
         uint32_t read = read_.load(std::memory_order_relaxed);
