@@ -67,7 +67,7 @@ void run_guarded(std::string_view place, const std::function<void()>& work)
         work();
     } catch (const std::exception& error) {
         std::fprintf(
-            stderr, "\"%.*s\" ended early: %s\n", static_cast<int>(place.size()), place.data(), error.what());
+            stderr, "Error in \"%.*s\": %s\n", static_cast<int>(place.size()), place.data(), error.what());
     }
 }
 

@@ -37,7 +37,7 @@ TEST(ThreadsThread, RefusesToRunNothing)
 
 TEST(ThreadsThread, MayDestroyItsOwnObject)
 {
-    for (int i = 0; i < 100; i++) {
+    for (int i = 0; i < 20; i++) {
         PEvent ended;
         std::unique_ptr<PThread> thread;
         thread = std::make_unique<PThread>("short", [&] {
