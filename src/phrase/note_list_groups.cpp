@@ -112,6 +112,17 @@ TArray<PhraseNoteList::note_start> PhraseNoteList::GroupByStart() const
     return groups;
 }
 
+TArray<NoteList::event_info> PhraseNoteList::GroupNotes(int tolerance) const
+{
+    NoteList notes = ToBasicNotes();
+    TArray<NoteList::event_info> groups = notes.GroupSimultaneousNotes(tolerance, 0, true);
+    for (NoteList::event_info& group : groups) {
+        for (int& index : group.note_indices)
+            index = notes.notes[index].index;
+    }
+    return groups;
+}
+
 PhraseNoteList PhraseNoteList::Rerhythmize(int changes, rnd_context* random) const
 {
     TArray<note_start> groups = GroupByStart();

@@ -214,6 +214,7 @@ PhraseNoteList play_order(const PhraseNoteList& list, const Slices& slices, cons
 {
     PhraseNoteList result;
     result.length = list.length;
+    result.events.Reserve(list.events.Count());
     int position = 0;
     for (int entry : order) {
         int index = entry & slice_index;

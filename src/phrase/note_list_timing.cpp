@@ -178,6 +178,7 @@ void PhraseNoteList::ApplyRhythm(
         JoinSamePitch(32);
 
     TArray<PhraseNoteEvent> pieces;
+    pieces.Reserve(events.Count());
     auto add_piece = [&](const PhraseNoteEvent& event, const PhraseNoteEvent& beat, int start) {
         bool is_off_rhythm = start < event.start;
         if (is_off_rhythm && remove_off_rhythm)
