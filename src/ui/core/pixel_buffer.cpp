@@ -178,7 +178,7 @@ const PBufferWindow* buffer_image_view(std::span<const uint8_t> tga)
     const int width = tga[12] | tga[13] << 8;
     const int height = tga[14] | tga[15] << 8;
     const size_t count = static_cast<size_t>(width) * static_cast<size_t>(height);
-    if ((tga.size() - header_size) / sizeof(uint32_t) < count)
+    if (count == 0 || (tga.size() - header_size) / sizeof(uint32_t) < count)
         return nullptr;
 
     std::lock_guard guard(mutex);

@@ -92,6 +92,6 @@ void buffer_blit_mask(
     const PBufferWindow& destination, const PCoverageMask& mask, uint32_t color, const PRect& rect);
 
 // The picture in embedded, uncompressed 32-bit TGA data, which must stay in memory. The same data gives the
-// same view; it lives as long as the process. Null when the data is shorter than its header says. Any thread
-// may ask.
+// same view; it lives as long as the process. Null when there is no picture, or less data than its header
+// says. Any thread may ask.
 const PBufferWindow* buffer_image_view(std::span<const uint8_t> tga);

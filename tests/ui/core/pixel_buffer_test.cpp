@@ -169,11 +169,14 @@ TEST(PixelBuffer, ShowsEmbeddedImages)
     EXPECT_EQ(buffer_image_view(image), view);
     for (size_t size = 0; size < image.size(); size++)
         EXPECT_EQ(buffer_image_view(std::span(image).first(size)), nullptr);
+    EXPECT_EQ(buffer_image_view(std::vector<uint8_t>(30)), nullptr);
 }
 
 TEST(ThreadsPixelBuffer, ShareEmbeddedImages)
 {
-    static const std::vector<std::vector<uint8_t>> images(8, std::vector<uint8_t>(18));
+    std::vector<uint8_t> one_pixel(18 + 4);
+    one_pixel[12] = one_pixel[14] = 1;
+    static const std::vector<std::vector<uint8_t>> images(8, one_pixel);
     const PBufferWindow* views[4][8] = {};
     std::vector<std::thread> threads;
     for (auto& found : views) {
