@@ -152,6 +152,8 @@ const char* PString::PtrAt(int index) const
 
 void PString::Append(std::string_view text)
 {
+    if (text.empty())
+        return;
     int added = static_cast<int>(text.size());
     if (length_ + added > capacity_) {
         PString longer;

@@ -40,9 +40,12 @@ MusicLibraries::~MusicLibraries()
 int install_libraries(const PString& shipped_folder, const PString& data_folder)
 {
     PString folder = library_folder(data_folder);
-    int result = make_directories(folder);
+    PFile source(library_folder(shipped_folder));
+    if (!source.IsFolder() || make_directories(folder) != 0)
+        return -1;
+    int result = 0;
     TObjectList<PString*> shipped;
-    PFile(library_folder(shipped_folder)).ListFiles(shipped);
+    source.ListFiles(shipped);
     for (const PString* path : shipped) {
         PString copy = folder + "/" + path->GetFileName();
         if (platform::path_info(copy.CStr()).exists)

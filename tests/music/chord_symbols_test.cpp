@@ -3,6 +3,7 @@
 #include "tests/music/shipped_libraries.h"
 
 #include <ostream>
+#include <random>
 
 using ChordSymbols = ShippedLibraries;
 
@@ -181,6 +182,24 @@ TEST_F(ChordSymbols, ReadChordsThatOnlyTheirIntervalsName)
     MyChord chord;
     for (const char* name : {"", "R", "R-", "R-b3-x", "R+4", "+30+", "+999", "+x"})
         EXPECT_FALSE(ChordDB::ReadNewChordName(name, chord)) << name;
+}
+
+TEST_F(ChordSymbols, ReadAnythingAsAChord)
+{
+    static constexpr std::string_view pieces[] = {"C", "b", "#", "♯", "♭", "V", "vii", "1", "12", "4", "m",
+        "7", "M", "sus", "dim", "/", "[", "]", "@", ";", ",", "-", "+7:", "1ST INV", "(R-", "b3", " ", "\n",
+        "\0", "\x80", "&"};
+    std::mt19937 random(1);
+    for (int i = 0; i < 5000; i++) {
+        std::string text;
+        for (size_t count = random() % 12; count > 0; count--)
+            text += pieces[random() % std::size(pieces)];
+        MyChord chord = MyChord::FromText(text);
+        ASSERT_TRUE(chord.IsValid()) << text;
+        chord.SetVoicingText("");
+        EXPECT_EQ(symbol_of(MyChord::FromText(symbol_of(chord))), symbol_of(chord)) << text;
+    }
+    EXPECT_EQ(MyChord::FromText("Am" + std::string(1'000'000, 'x')).name, "Minor");
 }
 
 TEST(ChordSymbolsWithoutLibraries, AreCMajor)

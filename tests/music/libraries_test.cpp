@@ -4,10 +4,14 @@
 #include "music/library_menus.h"
 #include "tests/music/shipped_libraries.h"
 
+#include <atomic>
 #include <map>
+#include <random>
 #include <set>
+#include <thread>
 
 using Libraries = ShippedLibraries;
+using ThreadsLibraries = ShippedLibraries;
 
 static MyChord chord_from(std::vector<uint8_t> notes, bool keep_octave = false, bool match_voicings = false)
 {
@@ -417,6 +421,52 @@ TEST(LibraryFiles, AreGivenToTheUserOnce)
     EXPECT_EQ(folder.Read("new/DB/Chords.vzCHRD"), "mine");
     EXPECT_EQ(folder.Read("new/DB/Scales.vzSCAL"), "");
 
+    EXPECT_EQ(install_libraries("nowhere", folder / "new"), -1);
     folder.Write("file", "");
     EXPECT_EQ(install_libraries("data", folder / "file"), -1);
+}
+
+TEST(LibraryFiles, SurviveEveryDamage)
+{
+    const std::string valid =
+        "name=\"A\"; shortname=\"a,b\"; notes=0,4,7; notes1=0,12; kind=1; intervals=2,5,5; "
+        "chords=\"C - Am[1ST INV]\",\"I/V\"; lengths=9,-9; group=\"G/H\";\nname=\"*\"; chords=1\n";
+    TempFolder folder;
+    auto load = [&](const std::string& content) {
+        for (const char* name : {"DB/A.vzCHRD", "DB/A.vzSCAL", "DB/A.vzCHPR"})
+            folder.Write(name, content);
+        MusicLibraries libraries(folder.Path());
+        MyChord chord;
+        chord_library->FindSimplestContaining(1, -1, chord);
+        EXPECT_TRUE(MyChord::FromText("Am").IsValid());
+        EXPECT_GE(scale_library->Items().Count(), 2);
+    };
+    for (size_t length = 0; length < valid.size(); length += 7)
+        load(valid.substr(0, length));
+    std::mt19937 random(1);
+    for (int i = 0; i < 100; i++) {
+        std::string changed = valid;
+        changed[random() % changed.size()] = static_cast<char>(random());
+        load(changed);
+    }
+}
+
+TEST_F(ThreadsLibraries, AnswerLookupsWhileChordsComeAndGo)
+{
+    std::atomic<bool> is_done = false;
+    std::thread reader([&] {
+        while (!is_done) {
+            EXPECT_EQ(MyChord::FromText("Am7").name, "Minor 7th");
+            MyChord chord;
+            EXPECT_TRUE(chord_library->FindSimplestContaining(0x888, -1, chord));
+        }
+    });
+    for (int i = 0; i < 100; i++) {
+        auto item = std::make_unique<DatabaseItem>();
+        item->payload = std::make_shared<MyChord>(MyChord::Major());
+        item->not_stored = true;
+        chord_library->RemoveItem(chord_library->AddItem(std::move(item)));
+    }
+    is_done = true;
+    reader.join();
 }
