@@ -37,9 +37,10 @@ void FindChordByMask(benchmark::State& state)
 {
     LoadedLibraries loaded;
     MyChord chord;
-    int mask = 0;
+    int mask = MyChord::FromText("C7").PitchClassMask();
     for (auto _ : state)
-        benchmark::DoNotOptimize(chord_library->FindByMask(mask = (mask + 1) & 0xFFF, -1, chord));
+        benchmark::DoNotOptimize(
+            chord_library->FindByMask(mask = transpose_pitch_class_mask(mask, 7), -1, chord));
 }
 BENCHMARK(FindChordByMask);
 

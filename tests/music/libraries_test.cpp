@@ -392,6 +392,19 @@ TEST(LibraryFiles, ComeBackAsTheyWere)
     EXPECT_EQ(texts(), before);
 }
 
+TEST(LibraryFiles, ForgetTheOldNotesOfAnEditedChord)
+{
+    TempFolder folder;
+    folder.Write("DB/My.vzCHRD", "name=\"Old\"; shortname=\"old\"; notes1=1,5,8,11,15;\n\n");
+    for (int edit = 0; edit < 2; edit++) {
+        MusicLibraries libraries(folder.Path());
+        DatabaseItem* item = chord_library->FindItem("Old");
+        EXPECT_EQ(item->Payload<MyChord>()->intervals.Count(), edit == 0 ? 5 : 2);
+        item->Payload<MyChord>()->intervals = {0, 7};
+        item->modified = true;
+    }
+}
+
 TEST(LibraryFiles, LeaveTheRestWhenOneIsMissingOrDamaged)
 {
     for (const char* damage : {"", "\x01\x02\x03", "VZCD and nothing more", "name=", "\"", "=;=;\n;;\n,"}) {
@@ -402,6 +415,7 @@ TEST(LibraryFiles, LeaveTheRestWhenOneIsMissingOrDamaged)
         MusicLibraries libraries(folder.Path());
         EXPECT_EQ(chord_library->Items().Count(), 0) << damage;
         EXPECT_EQ(MyChord::FromText("Fm").name, "Major");
+        EXPECT_TRUE(folder.Read("DB/UserScales.vzSCAL").starts_with("VZCD"));
         ASSERT_EQ(scale_library->Items().Count(), 2);
         EXPECT_EQ(scale_library->Items()[0]->name, "Major");
         EXPECT_EQ(scale_library->Items()[1]->name, "Minor");
