@@ -42,14 +42,17 @@ void ChordProgression::FitToLength(int ticks)
         chords.LastItem()->length = ticks - chords.LastItem()->position;
 }
 
+int ChordProgression::DurationOf(const MyChord& chord)
+{
+    return chord.length == 0 ? 512 : chord.length;
+}
+
 MyChord* ChordProgression::ChordAt(int tick, int start) const
 {
-    static constexpr int unset_length = 512;
-
     int64_t end = start;
     for (MyChord* chord : chords) {
         int64_t chord_start = end;
-        end += chord->length == 0 ? unset_length : chord->length;
+        end += DurationOf(*chord);
         if (tick >= chord_start && tick < end)
             return chord;
     }

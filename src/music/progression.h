@@ -27,8 +27,10 @@ public:
     // Lengthens or shortens the last chord, and drops the chords that lie behind the end.
     void FitToLength(int ticks);
 
-    // The chord that sounds at a tick when the first one starts at `start`, or null. A length that isn't set
-    // counts as 512 ticks.
+    // A length that isn't set counts as 512 ticks where chords are looked for.
+    static int DurationOf(const MyChord& chord);
+
+    // The chord that sounds at a tick when the first one starts at `start`, or null.
     MyChord* ChordAt(int tick, int start) const;
 
     // The symbols of the first 64 chords: "C - Am - F - G".

@@ -141,7 +141,7 @@ public:
 
     void JoinSamePitch(int tolerance); // notes that follow each other closely
     void JoinSamePitchExcept(const TArray<int>& boundaries, int tolerance); // what begins there stays apart
-    void MergeSameNoteOverlaps();
+    void MergeSameNoteOverlaps(); // into the first, up to the earliest end
 
     // Two tools for one note, which leave locked ones as they are.
 
@@ -230,6 +230,9 @@ public:
     bool FlattenContourStep(bool selected_only); // peaks down, valleys up; whether anything changed
     void KeepTopNotePerGroup(int tolerance, bool selected_only); // beside a locked note none stays
     void RandomStepTranspose(int groups, int tolerance, bool selected_only); // of those that repeat
+
+    // Moves that many random notes, 0 = all, each by one of the intervals that the masks allow. The lowest
+    // bit allows one step or semitone, and so on up to 7 steps or 12 semitones.
     void RandomIntervalTranspose(int notes, bool semitones, int up_mask, int down_mask, bool selected_only);
 
     // Levels
@@ -263,7 +266,11 @@ public:
     void OffsetGroupsRandomly(float ticks, int mode, int tolerance, bool selected_only, rnd_context* random);
 
     void AddRandomNote(rnd_context* random); // in the largest gap
-    void InsertConnectingNotes(int count, int mode, int note_length, rnd_context* random);
+
+    // Leads to up to `count` notes with a short one before them, a step beside them: on the side of the note
+    // before (mode 0) or the other one (1), above (2) or below (3). Modes 4 to 7 are the same with a second
+    // one on the other side. Whether there was room for any.
+    bool InsertConnectingNotes(int count, int mode, int note_length, rnd_context* random);
 
     // Ends the phrase with one (type 1) or two notes that lead to the target note.
     bool AddApproachNotes(

@@ -176,6 +176,21 @@ void PhraseNoteList::JoinSamePitchExcept(const TArray<int>& boundaries, int tole
     RemoveFreeSlots();
 }
 
+void PhraseNoteList::MergeSameNoteOverlaps()
+{
+    std::unordered_map<int, PhraseNoteEvent*> sounding; // by note
+    for (PhraseNoteEvent& event : events) {
+        PhraseNoteEvent*& earlier = sounding[event.note];
+        if (!earlier || event.start >= earlier->SoundingEnd()) {
+            earlier = &event;
+            continue;
+        }
+        earlier->EndBy(event.End());
+        event.flags = free_slot_flags;
+    }
+    RemoveFreeSlots();
+}
+
 void PhraseNoteList::JoinWithNeighbour(int index, bool toward_previous)
 {
     if (index < 0 || index >= events.Count() || events[index].IsLocked())

@@ -93,6 +93,24 @@ void PhraseNoteList::RotateBy(int amount, int rotated_length, int grid)
     SortByStart();
 }
 
+void PhraseNoteList::MirrorTimes(bool selected_only)
+{
+    int from = 0;
+    int to = length;
+    if (selected_only) {
+        FirstAndLast selected = FindFirstAndLastSelected();
+        if (selected.first < 0)
+            return;
+        from = events[selected.first].start;
+        to = events[selected.last].End();
+    }
+    for (PhraseNoteEvent& event : events) {
+        if (event.IsEditable(selected_only))
+            event.start = from + to - event.End();
+    }
+    SortByStart();
+}
+
 void PhraseNoteList::MakeMonophonic(int mode, int cut, rnd_context* random)
 {
     SortByStart();

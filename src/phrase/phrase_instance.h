@@ -7,6 +7,7 @@
 #include "music/scale.h"
 #include "phrase/note_list.h"
 #include "phrase/phrase_def.h"
+#include "phrase/pitch_resolution.h"
 
 #include <cstdint>
 #include <mutex>
@@ -30,7 +31,6 @@ class PhraseInstance {
 public:
     enum Kind { plain_kind = 3, edited_kind = 6 };
     enum VoiceLeading { no_voice_leading, nearest_scale_tone, scale_tone_above, scale_tone_below };
-    enum Transposition { not_transposed, by_inversions, by_sorted_inversions, by_octaves };
     enum VoicingSource { own_voicing, chord_voicing, track_voicing };
 
     // Which harmony, and how, the chord of an instance is voiced: 0 plainly, 1 for a guitar, else as the text
@@ -84,8 +84,8 @@ public:
     // Harmony
 
     int voice_leading_mode = no_voice_leading;
-    int transposition = 0;
-    int transposition_mode = by_sorted_inversions;
+    int transposition = 0; // these two make a Transposition
+    int transposition_mode = Transposition::sorted_inversions;
     int auto_transpose_mode = 0; // how the track chooses the transposition
     Voicing voicing;
     bool use_own_chord = false; // in place of the song's, like the scale

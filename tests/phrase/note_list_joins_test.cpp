@@ -140,3 +140,17 @@ TEST(NoteListJoins, LeavesNoOverlapsInAnyPhrase)
         }
     }
 }
+
+TEST(NoteListJoins, MergesOverlapsOfANote)
+{
+    auto merge = [](PhraseNoteList& list) { list.MergeSameNoteOverlaps(); };
+    const PhraseEdit cases[] = {
+        {"one inside the other", merge, "C4:0+512 C4:256+128", "C4:0+384"},
+        {"one behind the other", merge, "C4:0+256 C4:128+384", "C4:0+256"},
+        {"several", merge, "C4:0+512 E4:9+512 C4:100+100 C4:150+500 C4:200+50",
+            "C4:0+200 E4:9+512 C4:200+50"},
+        {"without a length", merge, "C4:0+0 C4:0+9 C4:1+9", "C4:0+0 C4:1+9"},
+    };
+    for (const PhraseEdit& c : cases)
+        EXPECT_EQ(to_text(apply_edit(c, 1024)), c.after) << c.name;
+}

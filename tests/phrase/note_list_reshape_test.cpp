@@ -34,6 +34,21 @@ TEST(NoteListReshape, FitsThePhraseToALength)
         EXPECT_EQ(to_text(apply_edit(c, 1024)), c.after) << c.name;
 }
 
+TEST(NoteListReshape, MirrorsTimes)
+{
+    auto mirror_all = [](PhraseNoteList& list) { list.MirrorTimes(false); };
+    auto mirror_selected = [](PhraseNoteList& list) { list.MirrorTimes(true); };
+    const PhraseEdit cases[] = {
+        {"the phrase", mirror_all, "C4:0+256 D4:256+128", "D4:640+128 C4:768+256"},
+        {"around a locked note", mirror_all, "C4:0+256 D4:256+128!", "D4:256+128! C4:768+256"},
+        {"the selection", mirror_selected, "C4:0+256 D4:256+256* E4:512+128*! F4:600+100*",
+            "C4:0+256 F4:256+100* D4:444+256* E4:512+128!*"},
+        {"nothing selected", mirror_selected, "C4:0+256", "C4:0+256"},
+    };
+    for (const PhraseEdit& c : cases)
+        EXPECT_EQ(to_text(apply_edit(c, 1024)), c.after) << c.name;
+}
+
 TEST(NoteListReshape, LeavesOneNoteAtATime)
 {
     const PhraseEdit cases[] = {
