@@ -9,7 +9,7 @@
 
 namespace {
 
-// Without a generator of the caller's each change begins with its own numbers, always the same.
+// When the caller has no random numbers, each change has its own, always the same.
 constexpr rnd_context position_seed = {0x1969FEB6C001DA7E, 0x758305720785445A};
 constexpr rnd_context length_seed = {0x1969FEB6C001DA7E, 0xF58B05B2078D445A};
 constexpr rnd_context level_seed = {0x1969FEB6C001DA7E, 0x5B2078D445AF58B0};
@@ -95,14 +95,14 @@ TArray<Gap> find_largest_gaps(const PhraseNoteList& list)
     return gaps;
 }
 
-// Where a new note may begin in a gap: on which grid
+// The grid on which a new note may begin.
 int grid_for_gap(int gap)
 {
     for (int grid : {256, 128, 64, 32}) {
         if (gap >= 2 * grid)
             return grid;
     }
-    return 256;
+    return 256; // so short a gap has room only at the start of the phrase
 }
 
 float mean_note(const TArray<PhraseNoteEvent>& events, const TArray<int>& indices)

@@ -81,6 +81,7 @@ private:
     bool sound_below_chord_ = false;
 };
 
-// The MIDI note of a single event, or unplaceable_note; so it is without a chord or a scale.
+// The MIDI note of a single event, or unplaceable_note; so it is without a chord or a scale. Here, too, the
+// chord's notes must be built.
 int resolve_event_pitch(
     const PhraseNoteEvent& event, const MyChord* chord, const Scale* scale, Transposition transposition = {});
