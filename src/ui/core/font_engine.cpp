@@ -13,7 +13,6 @@ namespace {
 
 constexpr int standard_text_size = 12;
 constexpr float largest_font = 1000; // points
-constexpr int widest_text = 1 << 24; // pixels: as far as floats count every one of them
 
 constexpr std::string_view standard_family = "Roboto";
 constexpr std::string_view symbol_file = "Symbola_hint.ttf";
@@ -78,12 +77,11 @@ float letter_width(float size, int flags)
     return 0;
 }
 
-// Calls back with every character as it is to be seen.
-template <typename Callback> void for_each_character(std::string_view text, Callback callback)
+// The next character as it is to be seen; 0 at the end.
+char32_t next_shown(std::string_view text, size_t& index)
 {
-    size_t index = 0;
-    while (const char32_t character = utf8_decode_next(text, index))
-        callback(character == '\t' ? ' ' : character);
+    const char32_t character = utf8_decode_next(text, index);
+    return character == '\t' ? ' ' : character;
 }
 
 // The styles that may stand for the wanted one, the closest first: black falls back to bold, thin to light,
@@ -234,7 +232,8 @@ PTextSize PFontEngine::MeasureText(std::string_view text, const PFont& font)
 {
     const auto hold = Hold();
     int64_t width = 0;
-    for_each_character(text, [&](char32_t character) { width += font.glyphs->GetAdvance(character); });
+    for (size_t index = 0; const char32_t character = next_shown(text, index);)
+        width += font.glyphs->GetAdvance(character);
     return {static_cast<int>(std::clamp<int64_t>(width, 0, widest_text)), font.text_height};
 }
 
@@ -265,16 +264,25 @@ const PFont& PFontEngine::FontOfRows()
 void PFontEngine::DrawText(
     const PBufferWindow& destination, std::string_view text, const PFont& font, uint32_t color, int x, int y)
 {
+    // Letters may stick out of their line, but hardly as far as the next one.
+    const auto reach = static_cast<float>(font.text_height);
+    const PRect& clip = destination.clip;
+    const auto line_top = static_cast<float>(y);
+    if (line_top - reach > clip.bottom || line_top + 2 * reach < clip.top)
+        return;
+
     const auto hold = Hold();
-    int pen = x;
-    for_each_character(text, [&](char32_t character) {
+    auto pen = static_cast<float>(x);
+    for (size_t index = 0; const char32_t character = next_shown(text, index);) {
+        if (pen - reach > clip.right)
+            return;
         const Glyph& glyph = font.glyphs->GetGlyph(character);
-        const auto left = static_cast<float>(pen + glyph.left);
-        const auto top = static_cast<float>(y + font.ascent - glyph.top);
+        const float left = pen + static_cast<float>(glyph.left);
+        const float top = line_top + static_cast<float>(font.ascent - glyph.top);
         buffer_blit_mask(destination, {glyph.coverage.data(), glyph.width, glyph.height}, color,
             {left, top, left + static_cast<float>(glyph.width), top + static_cast<float>(glyph.height)});
-        pen += glyph.advance;
-    });
+        pen += static_cast<float>(glyph.advance);
+    }
 }
 
 void PFontEngine::SetFontForFunction(std::string_view role, std::string_view family_or_file)

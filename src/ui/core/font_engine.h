@@ -44,6 +44,9 @@ struct PFont {
     const std::shared_ptr<PSmallBitmapCache> glyphs; // used with the engine's lock held
 };
 
+// Measured texts are never wider, in pixels: floats still count every one of them.
+constexpr int widest_text = 1 << 24;
+
 struct PTextSize {
     int width = 0;
     int height = 0;

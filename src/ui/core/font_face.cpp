@@ -174,11 +174,13 @@ uint32_t FontFace::GlyphIndex(char32_t character) const
     return index < static_cast<FT_ULong>(face_->num_glyphs) ? index : 0;
 }
 
-// Bitmaps that a face has beside its outlines would look and measure unlike these.
+// Bitmaps that a face has beside its outlines would look and measure unlike these. The light target moves
+// edges up and down alone, so that letters keep their shapes and distances.
 bool FontFace::Load(FontSize size, uint32_t index)
 {
     SetSize(size);
-    return FT_Load_Glyph(face_, index, FT_IS_SCALABLE(face_) ? FT_LOAD_NO_BITMAP : FT_LOAD_DEFAULT) == 0;
+    const FT_Int32 outlines = FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT;
+    return FT_Load_Glyph(face_, index, FT_IS_SCALABLE(face_) ? outlines : FT_LOAD_DEFAULT) == 0;
 }
 
 int FontFace::MeasureGlyph(FontSize size, uint32_t index)
@@ -186,13 +188,15 @@ int FontFace::MeasureGlyph(FontSize size, uint32_t index)
     return Load(size, index) ? whole_pixels(face_->glyph->advance.x) : 0;
 }
 
-Glyph FontFace::DrawGlyph(FontSize size, uint32_t index)
+Glyph FontFace::DrawGlyph(FontSize size, uint32_t index, float added_weight)
 {
     if (!Load(size, index))
         return {};
     const FT_GlyphSlot slot = face_->glyph;
     Glyph glyph;
     glyph.advance = whole_pixels(slot->advance.x);
+    if (added_weight != 0 && slot->format == FT_GLYPH_FORMAT_OUTLINE)
+        FT_Outline_Embolden(&slot->outline, to_64ths(added_weight));
     if (is_too_large(slot) || FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0)
         return glyph;
     glyph.coverage = copy_coverage(slot->bitmap);

@@ -55,7 +55,7 @@ public:
 
     // A glyph that can't be loaded is empty.
     int MeasureGlyph(FontSize size, uint32_t index);
-    Glyph DrawGlyph(FontSize size, uint32_t index);
+    Glyph DrawGlyph(FontSize size, uint32_t index, float added_weight = 0); // pixels added to every stroke
 
 private:
     struct LibraryCloser {

@@ -42,6 +42,8 @@ private:
         FontFace* face;
         FontSize size;
         uint32_t index;
+        float added_weight = 0;
+        int raised = 0; // pixels
     };
 
     Entry& EntryOf(char32_t character)

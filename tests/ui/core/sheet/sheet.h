@@ -6,3 +6,4 @@
 constexpr int sheet_width = 1000;
 
 void paint_shapes(const PBufferWindow& view);
+void paint_text(const PBufferWindow& view);
