@@ -14,6 +14,12 @@ constexpr uint32_t blend_color(uint32_t base, uint32_t over)
     return (base & 0xFF000000) | (red_blue >> 8 & 0xFF00FF) | (green >> 8 & 0x00FF00);
 }
 
+// How light a colour looks, from 0 to 65280.
+constexpr int color_brightness(uint32_t color)
+{
+    return static_cast<int>((color >> 16 & 0xFF) * 76 + (color >> 8 & 0xFF) * 152 + (color & 0xFF) * 28);
+}
+
 // Hue runs from 0 to 255 for a full turn; red is 0.
 struct hsv_color {
     uint8_t hue = 0;
