@@ -107,6 +107,13 @@ struct PhraseNoteEvent {
 
     void EndBy(int position) { length = std::min(length, position - start); } // shortens only
 
+    // Begins there on the grid, too. The length stays.
+    void PlaceAt(int position)
+    {
+        start = position;
+        timing_offset = 0;
+    }
+
     bool IsFreeSlot() const { return flags == free_slot_flags; }
     bool IsSelected() const { return flags & note_selected; }
     bool IsLocked() const { return flags & note_locked; }

@@ -122,7 +122,7 @@ public:
     // By `amount` of the way (1 = onto it). Grids: 0 to 4 are 1/4 to 1/64, then duplets, triplets (1/4, 1/8,
     // 1/16), quadruplets, quintuplets 5:3 and 5:4, septuplets 7:4 and 7:6.
     void QuantizeStarts(int grid_index, float amount, bool selected_only);
-    void SetTimingOffsets(int tolerance); // from the eighth note that each was played near
+    void SetTimingOffsets(int tolerance); // from the eighth note that each was played near; 0 = 24 ticks
     void ChangeGroove(const BeatTiming& previous, const BeatTiming& groove);
     void DotPairs(int feel); // makes pairs of equal notes long-short; 1 to 8
 
@@ -172,9 +172,13 @@ public:
 
     // Fills `target_length` with repetitions. Each byte of `variations` says how one of four variants
     // differs, each hexadecimal digit of `pattern`, from the lowest, which one comes next: 1 the phrase
-    // itself, 2 to 5 a variant. The state is seeded if it is all zero, and else stays: the same again.
+    // itself, 2 to 5 a variant. The random state stays, so that the same comes out again; one that is all
+    // zero is seeded.
     void RepeatWithVariations(
         int period, int target_length, uint32_t variations, uint32_t pattern, rnd_context& random);
+
+    // Small changes of the rhythm. Bits: 0x03 moves an onset, 0x40 changes a length, 0x0C adds a note, 0x30
+    // removes one.
     void VaryEvents(uint8_t variation, rnd_context& random);
 
     // Slices

@@ -200,7 +200,10 @@ void PhraseNoteList::JoinWithNeighbour(int index, bool toward_previous)
         return;
     PhraseNoteEvent& event = events[index];
     int end = std::max(event.End(), events[neighbour].End());
-    event.start = std::min(event.start, events[neighbour].start);
+    if (toward_previous) {
+        event.start = events[neighbour].start;
+        event.timing_offset = events[neighbour].timing_offset;
+    }
     event.length = end - event.start;
     events.RemoveAt(neighbour);
     SortByStart();
@@ -214,7 +217,7 @@ int PhraseNoteList::SplitEventAt(int index, int position)
     if (first.IsLocked() || position <= first.start || position >= first.End())
         return -1;
     PhraseNoteEvent second = first;
-    second.start = position;
+    second.PlaceAt(position);
     second.length = first.End() - position;
     first.EndBy(position);
     return Insert(std::move(second));

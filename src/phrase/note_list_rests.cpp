@@ -30,7 +30,7 @@ void PhraseNoteList::DeleteTime(int position, int amount)
             event.start -= amount;
         } else if (event.start >= position) {
             event.length = event.End() - end;
-            event.start = position;
+            event.PlaceAt(position);
         } else if (event.End() > end) {
             event.length -= amount;
         } else {
@@ -59,7 +59,7 @@ void PhraseNoteList::InsertRest(int position, int ticks, bool restart, bool remo
         if (restart && event.End() > end) {
             PhraseNoteEvent& tail = began_before ? restarted.Add(event) : event;
             tail.length = event.End() - end;
-            tail.start = end;
+            tail.PlaceAt(end);
         }
         if (began_before)
             event.EndBy(position);
@@ -81,7 +81,7 @@ void PhraseNoteList::ClipBeforeZero()
         if (event.start >= 0)
             continue;
         event.length = event.End();
-        event.start = 0;
+        event.PlaceAt(0);
     }
 }
 

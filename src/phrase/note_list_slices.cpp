@@ -196,16 +196,17 @@ void play_slice(
 {
     for (int i : slice.events) {
         const PhraseNoteEvent& event = events[i];
-        int skipped = std::max(slice.start - event.start, 0);
-        bool began_before = event.NominalPosition() < slice.start && skipped > 0;
-        if (began_before && skipped >= event.length)
+        int nominal = event.NominalPosition() - slice.start;
+        int start = event.start - slice.start;
+        if (start >= slice.length) // played so late that the slice is over
+            start = nominal;
+        int missed = nominal < 0 ? std::max(-start, 0) : 0; // it began in an earlier slice
+        if (missed > 0 && missed >= event.length)
             continue;
-        // What is played so late that the slice is over moves back to where it belongs.
-        int start = event.start < slice.End() ? event.start : event.NominalPosition();
         PhraseNoteEvent& played = result.events.Add(event);
-        played.start = position + std::max(start - slice.start, 0);
-        if (began_before)
-            played.length -= skipped;
+        played.start = position + std::max(start, 0);
+        played.timing_offset = std::max(start, 0) - std::max(nominal, 0);
+        played.length -= missed;
         played.EndBy(position + slice.length);
     }
 }

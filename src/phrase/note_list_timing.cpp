@@ -186,6 +186,7 @@ void PhraseNoteList::ApplyRhythm(
         PhraseNoteEvent& piece = pieces.Add(event);
         if (!is_off_rhythm) {
             piece.start = start;
+            piece.timing_offset = beat.timing_offset;
             piece.length = std::min(beat.length, event.End() - start);
         }
         if (!keep_levels)

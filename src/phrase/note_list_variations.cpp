@@ -3,6 +3,12 @@
 #include "framework/arithmetic.h"
 #include "framework/random.h"
 
+// The bits of a variation. Several of a kind are no more than one.
+static constexpr uint8_t moves_onset = 0x03;
+static constexpr uint8_t adds_note = 0x0C;
+static constexpr uint8_t removes_note = 0x30;
+static constexpr uint8_t changes_length = 0x40;
+
 // The notes keep all but their place in time.
 static void vary_rhythm(PhraseNoteList& list, bool move_onset, rnd_context& random)
 {
@@ -22,13 +28,13 @@ static void vary_rhythm(PhraseNoteList& list, bool move_onset, rnd_context& rand
 
 void PhraseNoteList::VaryEvents(uint8_t variation, rnd_context& random)
 {
-    if (variation & 0x03)
+    if (variation & moves_onset)
         vary_rhythm(*this, true, random);
-    if (variation & 0x40)
+    if (variation & changes_length)
         vary_rhythm(*this, false, random);
-    if (variation & 0x0C)
+    if (variation & adds_note)
         AddRandomNote(&random);
-    if (variation & 0x30 && !events.IsEmpty())
+    if (variation & removes_note && !events.IsEmpty())
         events.RemoveAt(to_int(rnd_float(&random) * static_cast<float>(events.Count())));
     TrimToNextStart();
 }

@@ -85,9 +85,9 @@ TEST(NoteListSlices, PlaysAnotherOrder)
         {"few slices", {.slice_count = 3, .boundary = 2}, {1, 2, 0}, "C4:0+100 D4:512+100 E4:768+100",
             "D4:0+100 E4:256+100 C4:512+100"},
         {"played early", {.slice_count = 4, .boundary = 4, .notes = SliceNotes::shorten}, {1, 0, 2, 3},
-            "C4:0+9 D4:250+100@256 E4:1020+4@1024", "D4:0+100@6 C4:256+9 E4:1020+4@1024"},
+            "C4:0+9 D4:250+100@256 E4:1020+4@1024", "D4:0+100 C4:256+9 E4:1020+4@1024"},
         {"played late", {.slice_count = 16, .boundary = 1},
-            {1, 0, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, "C4:70+9@60", "C4:124+4@114"},
+            {1, 0, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, "C4:70+9@60", "C4:124+4"},
     };
     for (const auto& c : cases) {
         TArray<int> formula;
