@@ -9,6 +9,7 @@ class PBuffer;
 // Musical time is counted in ticks: whole numbers of 1/1024 of a whole note.
 constexpr int ticks_per_whole = 1024;
 constexpr int ticks_per_quarter = 256;
+constexpr int longest_song = 0x7FFFFF; // and so the longest phrase
 
 // Triplet grids, named by their rounded-down note length.
 constexpr int quarter_triplet_grid = 170;

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "framework/string.h"
+
+#include <memory>
+
+struct LoadedSoundFont;
+
+// How notes are heard. A plain value: a copy plays on the same channel, and shares a loaded SoundFont, which
+// stays loaded as long as somebody has it.
+struct Instrument {
+    enum Kind { midi = 0, sound_font = 2, audio = 3 }; // midi goes to the host
+    static constexpr int percussion_function = 8;
+
+    PString name;
+    Kind kind = midi;
+    int function = 0; // bits
+    int program = -1; // these three are -1 for none
+    int bank_msb = -1;
+    int bank_lsb = -1;
+
+    int channel = 0; // 0 to 15; SoundFonts have 32 of them
+    int port = -1; // of the host's MIDI output; -1 = the only one
+
+    PString file_path; // of the SoundFont
+    std::shared_ptr<LoadedSoundFont> loaded_sound_font; // null: not loaded, the instrument stays silent
+};

@@ -1,0 +1,184 @@
+#pragma once
+
+#include "framework/list.h"
+#include "framework/string.h"
+#include "song/song_fragment.h"
+#include "song/tempo_map.h"
+
+#include <bitset>
+#include <memory>
+#include <mutex>
+
+class ChordProgression;
+class PhraseController;
+class PhraseInstance;
+class Song;
+class Track;
+
+// Hears of every edit of a song, when it is complete. Called with the song locked, on the thread that edited.
+class SongListener {
+public:
+    virtual ~SongListener() = default;
+    virtual void SongChanged(Song& song) = 0;
+};
+
+// A composition: a tree of fragments that says which tempo, metre, scale and chord are in force where, and
+// the tracks. Whoever uses a song holds a std::shared_ptr to it, also while it plays.
+//
+// Threads: a song belongs to the threads of the editor, which lock it. The audio thread never touches one; it
+// plays what a SongFeed publishes after each edit. To change anything, the phrases on the tracks included:
+//
+//     SongEdit edit(song);
+//     song.Root().tempo = 90;
+//     song.MarkTempoChanged();
+//
+// Changes wait: lengths, names, tempo map and notes follow when somebody asks for them, or when the edit ends
+// and the song is being played. So a tree may be built in any order.
+class Song {
+public:
+    Song();
+    ~Song();
+    Song(const Song&) = delete;
+    Song& operator=(const Song&) = delete;
+
+    const PString& Title() const { return root_.name; }
+    void SetTitle(const PString& text) { root_.name = text; }
+
+    // Locks the song for somebody who only reads. It may be taken again by who holds it.
+    std::recursive_mutex& Mutex() { return mutex_; }
+
+    // Structure
+
+    SongFragment& Root() { return root_; }
+    const SongFragment& Root() const { return root_; }
+
+    // Say what you changed. The first covers everything, notes and voice leading too.
+    void MarkStructureChanged();
+    void MarkTempoChanged();
+    void MarkChordsChanged(); // chords or scales, in place
+
+    // Brings the tree in order: empty fragments go, the others get their places and names.
+    void ApplyPendingChanges();
+
+    // The chord sections, or whatever has no children, in order. Below a fragment, or all.
+    TList<SongFragment*> CollectLeaves(SongFragment* below = nullptr);
+
+    // Each of these replaces what was there, and gives the line.
+    SongFragment* CreateDefaultStructure(int length, const Scale* scale); // null = C major
+    SongFragment* SetSingleChildFragment(SongFragment* line, int length); // null when it is no line
+
+    // Puts a chord section over others, which are cut or go; what doesn't fit into the line goes on in the
+    // next one. Mark the structure as changed when the last one is in.
+    void InsertFragment(int tick, std::unique_ptr<SongFragment> section);
+
+    // One section for each chord. Gives the tick behind the last one; 0 when nothing was inserted.
+    int InsertChordsAt(int tick, const TList<MyChord*>& chords);
+
+    // Time. Any thread may ask, but for the audio thread: it has a map of its own.
+
+    void BuildTempoMap();
+    std::shared_ptr<const TempoMap> GetTempoMap() const; // in samples of the process's transport
+    int64_t TicksToSamples(int tick) const { return GetTempoMap()->TicksToSamples(tick); }
+    int SamplesToTicks(int64_t sample) const { return GetTempoMap()->SamplesToTicks(sample); }
+    int64_t HostPositionToSamples(double beats) const { return GetTempoMap()->HostPositionToSamples(beats); }
+    float TempoAt(int tick) const { return GetTempoMap()->TempoAt(tick); }
+
+    // Harmony
+
+    // One chord for each section, and one scale for each run of sections that share it. They stay valid until
+    // the song changes.
+    const TList<MyChord*>& ChordTrack();
+    const TList<Scale*>& ScaleTrack();
+
+    void UpdateChangeMarks(); // of all chord sections
+
+    void FillChordProgression(ChordProgression& progression);
+    void ApplyProgression(const ChordProgression& progression, SongFragment& fragment);
+
+    // With live_chord on, tracks play the chord of the held notes in place of the written ones.
+    bool live_chord = false;
+    std::bitset<128> held_notes;
+    MyChord GetHeldChord() const; // without notes when none is held
+
+    // Tracks
+
+    // Never null. Instances that follow an envelope follow this one where the track has none.
+    std::unique_ptr<PhraseController> global_phrase_envelope;
+
+    const TList<Track*>& Tracks() const { return tracks_; }
+    Track* GetTrack(int position) const { return tracks_.ItemAt(position); }
+    Track* FindTrackByIndex(int index) const; // null when there is none
+    Track* AddTrack(std::unique_ptr<Track> track); // a negative index becomes the next free one
+    std::unique_ptr<Track> RemoveTrackByIndex(int index); // unlinks its phrases from all others
+    int NextInstanceId() { return ++last_instance_id_; }
+
+    // The lowest channel that no other track with this kind of instrument uses; 15 when all are taken.
+    int FindFreeChannel(int instrument_kind, const Track* except) const;
+
+    void InvalidateAllTracks(); // and leads the voices again
+    void ResetGhostTracks(const Track* source);
+    void UnlinkInstances(const PhraseInstance* parent, const Track* except);
+
+    // Brings every track up to date. True when one wasn't.
+    bool PrepareTracks();
+    void RenderAllTracks(); // the notes that the phrase editor shows
+
+    // Renders the events of [from, to) into the tracks' event lists; free for the last two ranges. `kinds`
+    // picks tracks by their instruments: 1 MIDI, 4 SoundFonts, 8 audio; 0 = all. Gives the number of events,
+    // or 1 when it had them.
+    int RenderRange(int from, int to, int kinds);
+
+    // Playing
+
+    void AddListener(SongListener* listener); // not owned
+    void RemoveListener(SongListener* listener);
+
+private:
+    friend class SongEdit;
+
+    void PruneEmptyFragments(SongFragment& fragment);
+    void RenumberFragments(SongFragment& fragment);
+    void RebuildChordTrack();
+    void RebuildScaleTrack();
+
+    mutable std::recursive_mutex mutex_;
+    int edit_depth_ = 0;
+    TList<SongListener*> listeners_;
+
+    SongFragment root_;
+    bool structure_changed_ = true;
+    bool tempo_changed_ = true;
+
+    mutable std::mutex tempo_map_mutex_; // held only to copy or replace the pointer
+    mutable std::shared_ptr<const TempoMap> tempo_map_;
+
+    bool chord_track_dirty_ = true;
+    TList<MyChord*> chord_track_;
+    TObjectList<MyChord*> inherited_chords_; // those of the chord track that no section owns
+    bool scale_track_dirty_ = true;
+    TObjectList<Scale*> scale_track_;
+
+    TObjectList<Track*> tracks_;
+    int next_track_index_ = 1;
+    int last_instance_id_ = 0;
+
+    struct RenderedRange {
+        int from = 0;
+        int to = 0;
+    };
+    RenderedRange rendered_ranges_[2];
+    int event_list_index_ = 0; // which of the tracks' two lists is current
+};
+
+// Holds a song while it is changed. When the outermost one ends, whoever plays the song gets the new state:
+// put one around changes that belong together.
+class SongEdit {
+public:
+    explicit SongEdit(Song& song);
+    ~SongEdit();
+    SongEdit(const SongEdit&) = delete;
+    SongEdit& operator=(const SongEdit&) = delete;
+
+private:
+    Song& song_;
+};

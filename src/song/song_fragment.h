@@ -1,0 +1,136 @@
+#pragma once
+
+#include "framework/list.h"
+#include "framework/string.h"
+#include "music/chord.h"
+#include "music/scale.h"
+#include "music/ticks.h"
+
+#include <cstdint>
+#include <memory>
+
+class Song;
+
+// What the user gives a fragment. What is not set is inherited from the fragments around it.
+struct SongFragmentContent {
+    static constexpr float inherit_tempo = -1; // 0 is the same
+    static constexpr float follow_host_tempo = -2;
+    static constexpr TimeSignature follow_host_signature{0, 255};
+
+    PString name; // of a placeholder it begins with "." or "/"
+    PString text; // free label
+    PString comment;
+    uint32_t colour = 0; // ARGB; 0 = not chosen yet
+    bool selected = false;
+
+    float tempo = 0; // quarter notes per minute
+    TimeSignature time_signature;
+    Scale scale; // one named "Auto" follows the chord
+    MyChord chord;
+    int chord_spelling = -1; // a ChordNaming: notes or degrees
+};
+
+// A stretch of a song. The song's structure is a tree of them: the root holds parts, these hold lines, and
+// those hold chord sections. A fragment with children is as long as they are together; a placeholder has
+// none, and keeps its length.
+//
+// Change them within a SongEdit, then mark what changed: see Song.
+class SongFragment : public SongFragmentContent {
+public:
+    enum Depth { root_depth, part_depth, line_depth, section_depth };
+
+    SongFragment() = default;
+    SongFragment(const SongFragment&) = delete;
+    SongFragment& operator=(const SongFragment&) = delete;
+
+    int start = 0; // in ticks of the song; follows from what lies before
+    int length = 0;
+    int End() const { return start + length; }
+
+    // Only on the root: how its chords are led, see UpdateChordSummaries.
+    int voice_leading_mode = -1;
+
+    // On a chord section: something new begins here, see Song::UpdateChangeMarks.
+    bool scale_changes = false;
+    bool tempo_changes = false;
+    bool signature_changes = false;
+
+    // The tree
+
+    SongFragment* Parent() const { return parent_; }
+    int Depth() const { return depth_; }
+    Song* GetSong() const { return song_; }
+    const TList<SongFragment*>& Children() const { return children_; }
+
+    // It never had children. One that lost them all is no leaf but empty, and goes with the next changes.
+    bool IsLeaf() const { return is_leaf_; }
+    bool IsPlaceholder() const;
+
+    SongFragment* AddChild(std::unique_ptr<SongFragment> child); // colours it, too
+    SongFragment* InsertChild(
+        std::unique_ptr<SongFragment> child, int index); // outside the list = at the end
+    std::unique_ptr<SongFragment> RemoveChild(int index);
+    void Clear(); // deletes the children
+
+    // Divides the fragment at a tick counted from its start. Gives the new second half; null, and no change,
+    // for a tick that isn't inside, a placeholder and the root.
+    SongFragment* SplitAt(int offset);
+
+    // Names and colours
+
+    PString MakeUniqueChildName() const; // "Part 3", "Line 2", "B"; empty below chord sections
+    bool HasChildNamed(std::string_view text) const;
+    PString GetPath() const; // "/Part 1/Line 2/B"
+
+    // Gives this fragment and those below it a colour; only where there is none, unless forced.
+    void AssignColors(bool force);
+
+    // Searching. None gives a placeholder's inside, since it has none.
+
+    // The fragment of that depth that holds the tick, or the deepest one there is. Null outside this
+    // fragment.
+    SongFragment* FindAt(int tick, int depth = -1);
+    const SongFragment* FindAt(int tick, int depth = -1) const;
+
+    // Chord sections, this one included
+    TList<SongFragment*> CollectSelected();
+    TList<SongFragment*> CollectByDepth(int max_depth, bool with_placeholders);
+    void ClearSelection();
+
+    // What is in force here
+
+    float GetTempo() const; // 120 while a host that gives the tempo has none
+    TimeSignature GetTimeSignature() const; // always valid, but for numerators of the host up to 24
+    Scale GetScale() const; // C major when none is set
+    MyChord GetChord() const; // the same
+    int GetChordSpelling() const; // -1 when none is set
+    bool FollowsHostTempo() const;
+
+    // Chords below this fragment: both change them in place
+
+    enum VoiceLeading { no_voice_leading, across_song, within_parts, within_lines };
+
+    // Puts every chord where its voices move least from the one before, and remembers the mode. Without voice
+    // leading the chords get their own octaves and voicings back.
+    void UpdateChordSummaries(int mode);
+
+    // Turns scale degrees into notes of the scale that is in force at each chord.
+    void ResolveChordsToScale();
+
+private:
+    friend class Song;
+
+    const SongFragment* TempoSource() const;
+    const SongFragment* SignatureSource() const;
+    const SongFragment* ScaleSource() const;
+    const SongFragment* ChordSource() const;
+    void Adopt(SongFragment& child);
+    void MakeLeaf();
+
+    TObjectList<SongFragment*> children_;
+    bool is_leaf_ = true;
+    SongFragment* parent_ = nullptr;
+    int depth_ = root_depth;
+    Song* song_ = nullptr;
+    float next_hue_ = 160; // of the next part of this root, in degrees
+};
