@@ -2,6 +2,7 @@
 #include "ui/core/gradient.h"
 #include "ui/core/lines.h"
 #include "ui/core/shapes.h"
+#include "ui/core/styled_text.h"
 
 #include <gtest/gtest.h>
 
@@ -73,6 +74,13 @@ const std::vector<Painter> painters = {
         [](Random&, const Coordinate& at) -> Paint {
             return [rect = any_rect(at)](
                        const PBufferWindow& view) { buffer_blit_mask(view, glyph, color, rect); };
+        }},
+    {"text",
+        [](Random&, const Coordinate& at) -> Paint {
+            return [place = any_point(at)](const PBufferWindow& view) {
+                static PStyledText text("[*1.3]A\u266D['dice']x\ny", nullptr, color);
+                text.Draw(view, place.x, place.y);
+            };
         }},
     {"frame",
         [](Random& random, const Coordinate& at) -> Paint {
