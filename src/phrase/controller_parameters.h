@@ -27,8 +27,9 @@ struct ParameterDescription {
     static constexpr int text_control = 19; // these two hold a text
     static constexpr int note_selection = 32;
 
-    std::string_view key; // code and stored phrases find the parameter by it
-    std::string_view caption; // with the choices behind it, if any: "Order|Up|Down"; the value is their index
+    std::string_view key{}; // code and stored phrases find the parameter by it
+    std::string_view
+        caption{}; // with the choices behind it, if any: "Order|Up|Down"; the value is their index
     uint32_t flags = 0;
     int display_code = 0;
     int control_kind = 0;
@@ -37,13 +38,13 @@ struct ParameterDescription {
     float value = 0; // the default; a range has its upper end in value2
     float value2 = 0;
     float value3 = 0;
-    std::string_view format; // see value_format.h
-    std::string_view default_text;
-    std::string_view low_caption; // these three stand along a slider
-    std::string_view middle_caption;
-    std::string_view high_caption;
-    std::string_view second_captions[4]; // of controls that show two values: format and label of each
-    std::string_view help;
+    std::string_view format{}; // see value_format.h
+    std::string_view default_text{};
+    std::string_view low_caption{}; // these three stand along a slider
+    std::string_view middle_caption{};
+    std::string_view high_caption{};
+    std::string_view second_captions[4]{}; // of controls that show two values: format and label of each
+    std::string_view help{};
     float display_range[4] = {0, 1, 0, 1};
     int seed_word = 100;
     const UIspec* spec = nullptr; // describes the control in place of the texts and the range

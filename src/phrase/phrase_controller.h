@@ -116,20 +116,26 @@ public:
     int Read(PBuffer& source);
 
 private:
+    int ReadFields(PBuffer& source);
     void WritePercussionTracks(PBuffer& target) const;
     int ReadPercussionTracks(PBuffer& source);
 };
 
 // One drum of a percussion generator
 struct PhraseController::PercussionTrackInfo {
+    explicit PercussionTrackInfo(PhraseController rhythm);
+
     bool muted = false;
     bool locked = false; // keeps its seeds
     bool stored_flag = false; // means nothing to us, but is stored
     int16_t drum_note =
-        60; // negative: -1 to -9 are the chord's tones, below is the bass, an octave lower each
+        60; // negative: -1 to -9 are tones of the chord, below is the bass, ever an octave lower
     int offset = 0; // ticks by which its rhythm is moved
-    DeepPtr<PhraseController> controller; // its rhythm generator
+    DeepPtr<PhraseController> controller; // makes the rhythm; never null
 };
+
+// A seed that no parameter had before.
+rnd_context fresh_parameter_seed();
 
 // The random generator that a run draws from: a copy of the parameter's seed, so that the next run draws the
 // same. A parameter without a seed gets one first. An index outside counts as the nearest one.
@@ -137,4 +143,4 @@ rnd_context ensure_parameter_seed(PhraseController& controller, int index);
 
 // A copy of the built-in rhythm generator of that name, in any letter case; "Manual Editing" when there is
 // none.
-std::unique_ptr<PhraseController> make_phrase_controller(std::string_view name);
+std::unique_ptr<PhraseController> make_phrase_controller(const PString& name);

@@ -15,9 +15,69 @@
 class MidiEventSink;
 class PBuffer;
 class PhraseController;
+class PhraseInstance;
 class PhraseTrack;
 struct controller_parameters;
 struct drummap;
+
+// What an instance hands on to its copies. Times are in ticks.
+struct PhraseInstanceContent {
+    enum Kind { plain_kind = 3, edited_kind = 6 };
+    enum VoiceLeading { no_voice_leading, nearest_scale_tone, scale_tone_above, scale_tone_below };
+    enum VoicingSource { own_voicing, chord_voicing, track_voicing };
+
+    // How the track voices the chord that it picks for the instance
+    struct Voicing {
+        int kind = 0; // 0 plainly, 1 for a guitar, else as the text says
+        int source = track_voicing; // whose setting it is; with chord_voicing the chord keeps its own
+        int compile_only = 0; // see MyChord::SetVoicingTextCompileOnly
+        PString text;
+    };
+
+    // Of resolved notes; without any the lowest is above the highest
+    struct NoteRange {
+        int16_t highest = 0;
+        int16_t lowest = 256;
+    };
+
+    int kind = plain_kind;
+    PhraseDef def;
+    int position = 0; // in the song
+    int length = 1024; // 0 = the definition's
+
+    // Notes, counted from the position
+
+    PhraseNoteList events;
+    PhraseNoteList editor_notes; // what the phrase editor shows
+    PhraseNoteList mapping_notes; // what a "Rhythm Mapper" lays onto its rhythm
+    NoteRange events_range;
+    NoteRange editor_range;
+
+    TArray<DeepPtr<PhraseController>> controllers; // variations, applied in this order
+
+    // Harmony
+
+    int voice_leading_mode = no_voice_leading;
+    int transposition = 0; // these two make a Transposition
+    int transposition_mode = Transposition::sorted_inversions;
+    int auto_transpose_mode = 0; // how the track chooses the transposition
+    Voicing voicing;
+    int use_own_chord = 0; // not 0: in place of the song's, like the scale
+    int use_own_scale = 0;
+    MyChord chord;
+    Scale scale;
+
+    // Playing
+
+    int muted = 0;
+    Articulation first_articulation; // sent before the first note
+    int articulation_source[3] = {}; // names the library item that it was taken from
+
+    PhraseInstance* parent = nullptr; // not owned, like the track
+    PhraseTrack* track = nullptr;
+    int history_index = 0;
+    int stored_word = 0; // means nothing to us, but is stored
+};
 
 // A phrase at its place: a definition of its own, the notes that were made of it, and the variations that
 // change them. It lies on a track or stands alone.
@@ -27,94 +87,31 @@ struct drummap;
 //
 // An instance with a parent plays what that one made. The root of the chain of parents says how long all of
 // them are.
-class PhraseInstance {
+class PhraseInstance : public PhraseInstanceContent {
 public:
-    enum Kind { plain_kind = 3, edited_kind = 6 };
-    enum VoiceLeading { no_voice_leading, nearest_scale_tone, scale_tone_above, scale_tone_below };
-    enum VoicingSource { own_voicing, chord_voicing, track_voicing };
-
-    // Which harmony, and how, the chord of an instance is voiced: 0 plainly, 1 for a guitar, else as the text
-    // says.
-    struct Voicing {
-        int kind = 0;
-        int source = track_voicing;
-        PString text;
-        int compile_only = 0; // see MyChord::SetVoicingTextCompileOnly
-    };
-
-    // The lowest and highest resolved note; none when the lowest is above the highest
-    struct NoteRange {
-        int16_t highest = 0;
-        int16_t lowest = 256;
-    };
-
     PhraseInstance();
     explicit PhraseInstance(const PhraseDef& definition);
-
-    // What belongs to the one instance isn't copied: its id, tag and links, and what was captured from it.
     PhraseInstance(const PhraseInstance& source, bool with_history = true);
-    PhraseInstance& operator=(const PhraseInstance& source);
+    PhraseInstance& operator=(const PhraseInstance&) = delete;
     ~PhraseInstance();
 
-    int kind = plain_kind;
+    // What belongs to this instance alone
+
+    int id = 0; // within its song, given by the track; stored instances find their parents by it
+    int parent_id = 0;
     int tag = 0; // stored with the instance
-    PhraseDef def;
-
-    // Place, in ticks
-
-    int position = 0; // in the song
-    int length = 1024; // 0 = the definition's
+    int inherit_definition_notes = 0; // not 0: from the parent, in place of its events
+    int placed_position = 0; // where the track put it
+    const PhraseDef* source_def = nullptr; // of a container, that this was made from; only to be compared
     int rendered_start = 0; // what the events cover: see UpdateExtent
     int rendered_end = 0;
-
-    // Notes, counted from the position
-
-    PhraseNoteList events;
-    PhraseNoteList editor_notes; // what the phrase editor shows
-    PhraseNoteList mapping_notes; // what a "Rhythm Mapper" lays onto its rhythm
     PhraseNoteList baked_events; // these two the track captured after resolving them
     PhraseNoteList baked_events_alt;
-    NoteRange events_range;
-    NoteRange editor_range;
-
-    // Variations, applied in this order
-
-    TArray<DeepPtr<PhraseController>> controllers;
-
-    // Harmony
-
-    int voice_leading_mode = no_voice_leading;
-    int transposition = 0; // these two make a Transposition
-    int transposition_mode = Transposition::sorted_inversions;
-    int auto_transpose_mode = 0; // how the track chooses the transposition
-    Voicing voicing;
-    bool use_own_chord = false; // in place of the song's, like the scale
-    bool use_own_scale = false;
-    MyChord chord;
-    Scale scale;
-
-    // Playing
-
-    bool muted = false;
-    Articulation first_articulation; // sent before the first note
-    int articulation_source[3] = {}; // the library item that it was taken from
     PString used_drums; // see ListUsedDrums
-
-    // Links: none is owned, and ids are how stored instances find each other again
-
-    int id = 0; // given by the track, like the next two
-    PhraseTrack* track = nullptr;
-    int placed_position = 0;
-    PhraseInstance* parent = nullptr;
-    int parent_id = 0;
-    bool inherit_definition_notes = false; // from the parent, in place of its events
-    const PhraseDef* source_def = nullptr; // of a container, that this one was made from; only compared
-    int stored_word = 0; // means nothing to us, but is stored
 
     // Earlier definitions of a generated phrase
 
     TArray<DeepPtr<PhraseDef>> history; // guarded by history_lock
-    int history_index = 0;
     mutable std::mutex history_lock;
     void ClearHistory();
 

@@ -90,13 +90,15 @@ public:
         int channels;
         int bits_per_sample;
         int sample_rate;
+        bool is_big_endian = false;
     };
 
     virtual ~AudioFile() = default;
 
     virtual Format GetFormat() const = 0;
 
-    // Gives the number of frames read, in the file's own format, or -1.
+    // Goes on where the last call ended. Gives the number of frames read, in the file's own format; 0 or less
+    // at the end.
     virtual int ReadFrames(void* target, int count) = 0;
 };
 
@@ -136,6 +138,9 @@ public:
 
     // Frames per second of the audio output, 0 without one.
     virtual int TransportSampleRate() { return 0; }
+
+    // For the user: why a phrase stays silent.
+    virtual void ReportProblem(const PString& text) { }
 };
 
 inline GeneratorServices no_generators;

@@ -1,0 +1,164 @@
+#include "framework/buffer.h"
+#include "framework/fourcc.h"
+#include "music/ticks.h"
+#include "phrase/phrase_controller.h"
+#include "phrase/phrase_instance.h"
+#include "phrase/stored_controllers.h"
+
+#include <bit>
+
+namespace {
+
+constexpr uint8_t version = 1;
+constexpr int has_tag = 1;
+constexpr int has_name = 2;
+
+void write_words(PBuffer& target, std::initializer_list<int32_t> words)
+{
+    for (int32_t word : words)
+        target.WriteInt32(word);
+}
+
+void read_words(PBuffer& source, std::initializer_list<int32_t*> words)
+{
+    for (int32_t* word : words)
+        *word = source.ReadInt32();
+}
+
+void write_settings(const PhraseInstance& instance, PBuffer& target)
+{
+    const int* articulation_source = instance.articulation_source;
+    write_words(target,
+        {instance.position, instance.length, 0, 0, instance.transposition, instance.transposition_mode,
+            instance.id, instance.parent ? instance.parent->id : 0, articulation_source[0],
+            articulation_source[1], articulation_source[2],
+            std::bit_cast<int32_t>(instance.first_articulation), instance.kind, instance.auto_transpose_mode,
+            instance.stored_word, instance.muted, 0, 0, instance.voice_leading_mode,
+            instance.inherit_definition_notes, 0, instance.voicing.kind, instance.voicing.source,
+            instance.voicing.compile_only});
+    target.WriteString(instance.voicing.text);
+    write_words(target, {instance.use_own_chord, instance.use_own_scale});
+    instance.chord.WriteBinary(target);
+    instance.scale.WriteBinary(target);
+}
+
+void read_settings(PhraseInstance& instance, PBuffer& source)
+{
+    int reserved;
+    int articulation;
+    int* articulation_source = instance.articulation_source;
+    instance.position = read_ticks(source);
+    instance.length = read_ticks(source);
+    read_words(source,
+        {&reserved, &reserved, &instance.transposition, &instance.transposition_mode, &instance.id,
+            &instance.parent_id, &articulation_source[0], &articulation_source[1], &articulation_source[2],
+            &articulation, &instance.kind, &instance.auto_transpose_mode, &instance.stored_word,
+            &instance.muted, &reserved, &reserved, &instance.voice_leading_mode,
+            &instance.inherit_definition_notes, &reserved, &instance.voicing.kind, &instance.voicing.source,
+            &instance.voicing.compile_only});
+    instance.first_articulation = std::bit_cast<Articulation>(articulation);
+    instance.voicing.text = source.ReadString();
+    read_words(source, {&instance.use_own_chord, &instance.use_own_scale});
+    instance.chord.ReadBinary(source);
+    instance.scale.ReadBinary(source);
+}
+
+void write_history(const PhraseInstance& instance, PBuffer& target)
+{
+    target.WriteUInt32(fourcc("hist"));
+    target.WriteUInt8(version);
+    std::lock_guard guard(instance.history_lock);
+    int count = instance.def.IsGenerated() ? instance.history.Count() : 0;
+    target.WriteInt32(count);
+    if (count == 0)
+        return;
+    target.WriteInt32(instance.history_index);
+    for (const DeepPtr<PhraseDef>& definition : instance.history)
+        definition->Write(target);
+}
+
+// Definitions that can't be read are left out.
+int read_history(PhraseInstance& instance, PBuffer& source)
+{
+    if (source.ReadUInt32() != fourcc("hist") || source.ReadUInt8() != version)
+        return -1;
+    instance.history.MakeEmpty();
+    instance.history_index = 0;
+    int count = source.ReadInt32();
+    if (count > 0)
+        instance.history_index = source.ReadInt32();
+    for (; count > 0 && !source.IsAtEnd(); count--) {
+        auto definition = std::make_unique<PhraseDef>();
+        if (definition->Read(source) == 0)
+            instance.history.Add(std::move(definition));
+    }
+    return 0;
+}
+
+int read_content(PhraseInstance& instance, PBuffer& source)
+{
+    if (source.ReadUInt32() != fourcc("phrs") || source.ReadUInt8() != version)
+        return -1;
+    read_settings(instance, source);
+    if (source.ReadUInt8() != 0) {
+        if (instance.def.Read(source) != 0)
+            return -1;
+        instance.editor_notes = instance.def.notes;
+    }
+    for (int count = source.ReadInt32(); count > 0 && !source.IsAtEnd(); count--) {
+        std::unique_ptr<PhraseController> variation = read_variation(source);
+        if (!variation)
+            return -1;
+        instance.controllers.Add(std::move(variation));
+    }
+    if (source.ReadUInt8() != 0 && instance.mapping_notes.Read(source) != 0)
+        return -1;
+    if (read_history(instance, source) != 0)
+        return -1;
+
+    int trailer = source.ReadInt16();
+    if (trailer & has_tag)
+        instance.tag = source.ReadInt32();
+    if (trailer & has_name)
+        instance.def.name = source.ReadString();
+    return 0;
+}
+
+}
+
+void PhraseInstance::Write(PBuffer& target) const
+{
+    target.WriteUInt32(fourcc("phrs"));
+    target.WriteUInt8(version);
+    write_settings(*this, target);
+    target.WriteUInt8(parent ? 0 : 1); // a child finds its phrase with its parent
+    if (!parent)
+        def.Write(target);
+    target.WriteInt32(controllers.Count());
+    for (const DeepPtr<PhraseController>& controller : controllers)
+        controller->Write(target);
+    target.WriteUInt8(mapping_notes.events.IsEmpty() ? 0 : 1);
+    if (!mapping_notes.events.IsEmpty())
+        mapping_notes.Write(target);
+    write_history(*this, target);
+    target.WriteInt16(parent ? has_tag | has_name : has_tag);
+    target.WriteInt32(tag);
+    if (parent)
+        target.WriteString(def.name);
+}
+
+int PhraseInstance::Read(PBuffer& source)
+{
+    PhraseInstance read(*this, false);
+    read.tag = tag;
+    if (read_content(read, source) != 0)
+        return -1;
+    PhraseInstanceContent::operator=(std::move(read));
+    id = read.id;
+    parent_id = read.parent_id;
+    tag = read.tag;
+    inherit_definition_notes = read.inherit_definition_notes;
+    std::lock_guard guard(history_lock);
+    history = std::move(read.history);
+    return 0;
+}
