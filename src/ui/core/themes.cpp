@@ -118,6 +118,7 @@ constexpr ThemeColor dark_themes[] = {
     {list_text_on_inactive, 0xFF1F1F1F},
     {menu_selected_text, text_on_active},
     {icon_hover, lighter(window_background, 26)},
+    {slider_limits_text, 0xFFE0E0E0}, // lies on the range as well
     {scrollbar_arrow, lighter(scrollbar, 180)},
     {selected_note, 0xFF0A6CB0},
 };
@@ -209,6 +210,7 @@ constexpr ThemeColor light_themes[] = {
     {shaded_key, darker(workspace, 26)},
     {chord_row, 0xFFB9DDB9},
     {chord_root_row, darker(chord_row, 52)},
+    {rubber_band, 0x401E8A4C},
     {timeline_text, 0xFF000000},
     {timeline_grid, 0xFF999999},
     {playhead, 0xFF404040},
