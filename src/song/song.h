@@ -52,31 +52,31 @@ public:
     SongFragment& Root() { return root_; }
     const SongFragment& Root() const { return root_; }
 
-    // Say what you changed. The first covers everything, notes and voice leading too.
+    // Say what you changed. Structure covers everything: the notes and the led voices follow, too.
     void MarkStructureChanged();
     void MarkTempoChanged();
-    void MarkChordsChanged(); // chords or scales, in place
 
-    // Brings the tree in order: empty fragments go, the others get their places and names.
+    // Brings all in order: empty fragments go, the others get their places and names.
     void ApplyPendingChanges();
 
     // The chord sections, or whatever has no children, in order. Below a fragment, or all.
     TList<SongFragment*> CollectLeaves(SongFragment* below = nullptr);
 
-    // Each of these replaces what was there, and gives the line.
-    SongFragment* CreateDefaultStructure(int length, const Scale* scale); // null = C major
-    SongFragment* SetSingleChildFragment(SongFragment* line, int length); // null when it is no line
+    // A part with one line and one chord section. Gives the line. Without a scale it is C major.
+    SongFragment* CreateDefaultStructure(int length, const Scale* scale);
+
+    // One section in place of all that the line had. Only for a line.
+    void SetSingleChildFragment(SongFragment* line, int length);
 
     // Puts a chord section over others, which are cut or go; what doesn't fit into the line goes on in the
     // next one. Mark the structure as changed when the last one is in.
     void InsertFragment(int tick, std::unique_ptr<SongFragment> section);
 
-    // One section for each chord. Gives the tick behind the last one; 0 when nothing was inserted.
+    // One section for each chord. Gives the tick behind the last one; 0 when there is nothing to do.
     int InsertChordsAt(int tick, const TList<MyChord*>& chords);
 
     // Time. Any thread may ask, but for the audio thread: it has a map of its own.
 
-    void BuildTempoMap();
     std::shared_ptr<const TempoMap> GetTempoMap() const; // in samples of the process's transport
     int64_t TicksToSamples(int tick) const { return GetTempoMap()->TicksToSamples(tick); }
     int SamplesToTicks(int64_t sample) const { return GetTempoMap()->SamplesToTicks(sample); }
@@ -89,8 +89,6 @@ public:
     // the song changes.
     const TList<MyChord*>& ChordTrack();
     const TList<Scale*>& ScaleTrack();
-
-    void UpdateChangeMarks(); // of all chord sections
 
     void FillChordProgression(ChordProgression& progression);
     void ApplyProgression(const ChordProgression& progression, SongFragment& fragment);
@@ -135,9 +133,14 @@ public:
 
 private:
     friend class SongEdit;
+    friend class SongFragment;
 
-    void PruneEmptyFragments(SongFragment& fragment);
+    int PruneEmptyFragments(SongFragment& fragment);
     void RenumberFragments(SongFragment& fragment);
+    SongFragment* FindLineAt(int tick);
+    void BuildTempoMap();
+    void UpdateChangeMarks();
+    void MarkHarmonyChanged();
     void RebuildChordTrack();
     void RebuildScaleTrack();
 
@@ -150,7 +153,7 @@ private:
     bool tempo_changed_ = true;
 
     mutable std::mutex tempo_map_mutex_; // held only to copy or replace the pointer
-    mutable std::shared_ptr<const TempoMap> tempo_map_;
+    mutable std::shared_ptr<const TempoMap> tempo_map_ = std::make_shared<const TempoMap>();
 
     bool chord_track_dirty_ = true;
     TList<MyChord*> chord_track_;

@@ -79,7 +79,7 @@ public:
     // Names and colours
 
     PString MakeUniqueChildName() const; // "Part 3", "Line 2", "B"; empty below chord sections
-    bool HasChildNamed(std::string_view text) const;
+    bool HasChildNamed(std::string_view searched) const;
     PString GetPath() const; // "/Part 1/Line 2/B"
 
     // Gives this fragment and those below it a colour; only where there is none, unless forced.
@@ -96,6 +96,14 @@ public:
     TList<SongFragment*> CollectSelected();
     TList<SongFragment*> CollectByDepth(int max_depth, bool with_placeholders);
     void ClearSelection();
+
+    // Calls back with this fragment, then with those below it, in order.
+    template <typename Visit> void ForEach(Visit visit)
+    {
+        visit(*this);
+        for (SongFragment* child : children_)
+            child->ForEach(visit);
+    }
 
     // What is in force here
 
@@ -120,6 +128,7 @@ public:
 private:
     friend class Song;
 
+    template <typename Predicate> const SongFragment* FindUpwards(Predicate says_so) const;
     const SongFragment* TempoSource() const;
     const SongFragment* SignatureSource() const;
     const SongFragment* ScaleSource() const;

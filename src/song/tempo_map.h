@@ -48,7 +48,6 @@ public:
 
 private:
     const tempomapentry& EntryAt(int tick) const;
-    int64_t SamplesIn(double ticks, float tempo) const;
     void LaySamples();
 
     std::vector<tempomapentry> entries_;

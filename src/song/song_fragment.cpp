@@ -1,0 +1,273 @@
+#include "song/song_fragment.h"
+
+#include "framework/color.h"
+#include "song/host_state.h"
+#include "song/song.h"
+
+#include <cmath>
+
+static constexpr float default_tempo = 120;
+
+bool SongFragment::IsPlaceholder() const
+{
+    return parent_ && (name.StartsWith(".") || name.StartsWith("/"));
+}
+
+// The tree
+
+SongFragment* SongFragment::AddChild(std::unique_ptr<SongFragment> child)
+{
+    SongFragment* added = InsertChild(std::move(child), -1);
+    if (depth_ == root_depth)
+        added->AssignColors(false);
+    else if (depth_ == part_depth)
+        AssignColors(false);
+    return added;
+}
+
+SongFragment* SongFragment::InsertChild(std::unique_ptr<SongFragment> child, int index)
+{
+    is_leaf_ = false;
+    Adopt(*child);
+    return children_.Insert(std::move(child), index);
+}
+
+void SongFragment::Adopt(SongFragment& child)
+{
+    child.parent_ = this;
+    child.depth_ = depth_ + 1;
+    child.song_ = song_;
+    for (SongFragment* grandchild : child.children_)
+        child.Adopt(*grandchild);
+}
+
+std::unique_ptr<SongFragment> SongFragment::RemoveChild(int index)
+{
+    std::unique_ptr<SongFragment> child = children_.Detach(index);
+    if (child)
+        child->parent_ = nullptr;
+    return child;
+}
+
+void SongFragment::Clear()
+{
+    children_.MakeEmpty();
+}
+
+void SongFragment::MakeLeaf()
+{
+    Clear();
+    is_leaf_ = true;
+}
+
+SongFragment* SongFragment::SplitAt(int offset)
+{
+    if (!parent_ || !song_ || !is_leaf_ || IsPlaceholder() || offset <= 0 || offset >= length)
+        return nullptr;
+    SongEdit edit(*song_);
+    auto second = std::make_unique<SongFragment>();
+    second->name = parent_->MakeUniqueChildName();
+    second->chord = chord;
+    second->scale = scale;
+    second->tempo = tempo;
+    second->time_signature = time_signature;
+    second->length = length - offset;
+    length = offset;
+    SongFragment* added = parent_->InsertChild(std::move(second), parent_->children_.IndexOf(this) + 1);
+    song_->MarkStructureChanged();
+    song_->ApplyPendingChanges();
+    return added;
+}
+
+// Names and colours
+
+PString SongFragment::MakeUniqueChildName() const
+{
+    auto first_free = [this](const char* prefix) {
+        for (int number = 1;; number++) {
+            PString free_name = PString::Format("%s%d", prefix, number);
+            if (!HasChildNamed(free_name))
+                return free_name;
+        }
+    };
+    if (depth_ == root_depth)
+        return first_free("Part ");
+    if (depth_ == part_depth)
+        return first_free("Line ");
+    if (depth_ != line_depth)
+        return {};
+    for (char letter = 'A'; letter <= 'Z'; letter++) {
+        if (!HasChildNamed({&letter, 1}))
+            return {&letter, 1};
+    }
+    return first_free("A");
+}
+
+bool SongFragment::HasChildNamed(std::string_view searched) const
+{
+    return children_.FindIf([&](const SongFragment* child) { return child->name == searched; });
+}
+
+PString SongFragment::GetPath() const
+{
+    if (!parent_)
+        return "/";
+    PString path = parent_->GetPath();
+    if (parent_->parent_)
+        path.AppendChar('/');
+    return path + name;
+}
+
+void SongFragment::AssignColors(bool force)
+{
+    static constexpr float first_hue = 160;
+    static constexpr float hue_step = 45;
+    static constexpr uint32_t opaque = 0xFF000000;
+    static constexpr uint32_t lighter = 0x50FFFFFF;
+
+    if (depth_ == root_depth && force)
+        next_hue_ = first_hue;
+    if (depth_ >= part_depth && parent_ && (force || colour == 0)) {
+        if (depth_ == part_depth) {
+            colour = oklch_to_argb(std::fmod(parent_->next_hue_, 360.0f), 0.22f, 0.65f, 1) | opaque;
+            parent_->next_hue_ += hue_step;
+        } else {
+            bool is_odd = parent_->children_.IndexOf(this) % 2 == 1;
+            colour = is_odd ? blend_color(parent_->colour, lighter) : parent_->colour;
+        }
+    }
+    if (depth_ <= part_depth)
+        children_.ForEach([force](SongFragment* child) { child->AssignColors(force); });
+}
+
+// Searching
+
+const SongFragment* SongFragment::FindAt(int tick, int depth) const
+{
+    if (tick < start || tick >= End())
+        return nullptr;
+    if (depth_ == depth)
+        return this;
+    for (int i = children_.Count() - 1; i >= 0; i--) {
+        if (const SongFragment* found = children_[i]->FindAt(tick, depth))
+            return found;
+    }
+    return this;
+}
+
+SongFragment* SongFragment::FindAt(int tick, int depth)
+{
+    return const_cast<SongFragment*>(std::as_const(*this).FindAt(tick, depth));
+}
+
+TList<SongFragment*> SongFragment::CollectSelected()
+{
+    TList<SongFragment*> sections;
+    ForEach([&](SongFragment& fragment) {
+        if (fragment.depth_ >= section_depth && fragment.selected && !fragment.IsPlaceholder())
+            sections.Add(&fragment);
+    });
+    return sections;
+}
+
+TList<SongFragment*> SongFragment::CollectByDepth(int max_depth, bool with_placeholders)
+{
+    TList<SongFragment*> sections;
+    ForEach([&](SongFragment& fragment) {
+        bool fits = fragment.depth_ >= section_depth && fragment.depth_ <= max_depth;
+        if (fits && (with_placeholders || !fragment.IsPlaceholder()))
+            sections.Add(&fragment);
+    });
+    return sections;
+}
+
+void SongFragment::ClearSelection()
+{
+    ForEach([](SongFragment& fragment) { fragment.selected = false; });
+}
+
+// What is in force. The sources are the fragments that say so, or null.
+
+template <typename Predicate> const SongFragment* SongFragment::FindUpwards(Predicate says_so) const
+{
+    const SongFragment* fragment = this;
+    while (fragment && !says_so(*fragment))
+        fragment = fragment->parent_;
+    return fragment;
+}
+
+const SongFragment* SongFragment::TempoSource() const
+{
+    return FindUpwards([](const SongFragment& fragment) {
+        return fragment.tempo > 0 || fragment.tempo == follow_host_tempo;
+    });
+}
+
+const SongFragment* SongFragment::SignatureSource() const
+{
+    return FindUpwards([](const SongFragment& fragment) {
+        return fragment.time_signature.IsValid() || fragment.time_signature == follow_host_signature;
+    });
+}
+
+const SongFragment* SongFragment::ScaleSource() const
+{
+    return FindUpwards([](const SongFragment& fragment) { return fragment.scale.IsUsable(); });
+}
+
+const SongFragment* SongFragment::ChordSource() const
+{
+    return FindUpwards([](const SongFragment& fragment) { return fragment.chord.IsValid(); });
+}
+
+float SongFragment::GetTempo() const
+{
+    const SongFragment* source = TempoSource();
+    if (source && source->tempo > 0)
+        return source->tempo;
+    float lowest = source ? 0 : 1;
+    float tempo_of_host = host_tempo;
+    return tempo_of_host > lowest ? tempo_of_host : default_tempo;
+}
+
+bool SongFragment::FollowsHostTempo() const
+{
+    const SongFragment* source = TempoSource();
+    return !source || source->tempo == follow_host_tempo;
+}
+
+TimeSignature SongFragment::GetTimeSignature() const
+{
+    const SongFragment* source = SignatureSource();
+    if (source && source->time_signature.IsValid())
+        return source->time_signature;
+    TimeSignature signature = host_time_signature;
+    if (signature.numerator < 1)
+        return {4, 4};
+    bool is_known = TimeSignature{1, signature.denominator}.IsValid();
+    return {signature.numerator, is_known ? signature.denominator : uint8_t(4)};
+}
+
+Scale SongFragment::GetScale() const
+{
+    const SongFragment* source = ScaleSource();
+    if (!source)
+        return Scale::FromName("Major");
+    Scale result = source->scale;
+    if (result.name == "Auto")
+        result.DeriveFromChord(GetChord());
+    return result;
+}
+
+MyChord SongFragment::GetChord() const
+{
+    const SongFragment* source = ChordSource();
+    return source ? source->chord : MyChord::Major();
+}
+
+int SongFragment::GetChordSpelling() const
+{
+    const SongFragment* source =
+        FindUpwards([](const SongFragment& fragment) { return fragment.chord_spelling >= 0; });
+    return source ? source->chord_spelling : -1;
+}

@@ -1,0 +1,150 @@
+// The chords and scales of a song: as generators ask for them, and as voices are led through them.
+
+#include "music/chord_library.h"
+#include "music/progression.h"
+#include "song/song.h"
+
+void Song::MarkHarmonyChanged()
+{
+    chord_track_dirty_ = true;
+    scale_track_dirty_ = true;
+}
+
+const TList<MyChord*>& Song::ChordTrack()
+{
+    std::lock_guard guard(mutex_);
+    ApplyPendingChanges();
+    if (chord_track_dirty_)
+        RebuildChordTrack();
+    return chord_track_;
+}
+
+const TList<Scale*>& Song::ScaleTrack()
+{
+    std::lock_guard guard(mutex_);
+    ApplyPendingChanges();
+    if (scale_track_dirty_)
+        RebuildScaleTrack();
+    return scale_track_;
+}
+
+void Song::RebuildChordTrack()
+{
+    chord_track_.MakeEmpty();
+    inherited_chords_.MakeEmpty();
+    for (SongFragment* leaf : CollectLeaves()) {
+        MyChord* chord = &leaf->chord;
+        if (!chord->IsValid())
+            chord = inherited_chords_.Add(std::make_unique<MyChord>(leaf->GetChord()));
+        chord->position = leaf->start;
+        chord->length = leaf->length;
+        chord_track_.Add(chord);
+    }
+    chord_track_dirty_ = false;
+}
+
+void Song::RebuildScaleTrack()
+{
+    scale_track_.MakeEmpty();
+    for (SongFragment* leaf : CollectLeaves()) {
+        Scale scale = leaf->GetScale();
+        Scale* last = scale_track_.LastItem();
+        if (!last || !scale.Equals(*last)) {
+            last = scale_track_.Add(std::make_unique<Scale>(std::move(scale)));
+            last->position = leaf->start;
+        }
+        last->length = leaf->End() - last->position;
+    }
+    scale_track_dirty_ = false;
+}
+
+void Song::UpdateChangeMarks()
+{
+    const SongFragment* previous = nullptr;
+    const SongFragment* scale_source = nullptr; // of the last mark
+    Scale scale;
+    root_.ForEach([&](SongFragment& section) {
+        if (section.Depth() != SongFragment::section_depth)
+            return;
+        section.tempo_changes = !previous || section.GetTempo() != previous->GetTempo();
+        section.signature_changes =
+            !previous || !(section.GetTimeSignature() == previous->GetTimeSignature());
+
+        // An "Auto" scale changes with every chord: that is no mark.
+        Scale new_scale = section.GetScale();
+        bool has_other_source = section.ScaleSource() != scale_source;
+        section.scale_changes = !previous || (has_other_source && !new_scale.Equals(scale));
+        if (section.scale_changes)
+            scale_source = section.ScaleSource();
+        scale = std::move(new_scale);
+        previous = &section;
+    });
+}
+
+// Leads the voices from chord to chord, in order. `previous` has no notes where nothing leads.
+static void lead_voices(SongFragment& fragment, int mode, bool is_new_mode, MyChord& previous)
+{
+    bool starts_anew = (fragment.Depth() == SongFragment::part_depth && mode == SongFragment::within_parts)
+        || (fragment.Depth() == SongFragment::line_depth && mode == SongFragment::within_lines);
+    if (starts_anew)
+        previous.Reset();
+    for (SongFragment* child : fragment.Children())
+        lead_voices(*child, mode, is_new_mode, previous);
+    if (fragment.Depth() != SongFragment::section_depth || !fragment.chord.IsValid())
+        return;
+
+    if (is_new_mode || !previous.HasNotes())
+        fragment.chord.UndoInversion();
+    if (mode == SongFragment::no_voice_leading)
+        return;
+    Scale scale = fragment.GetScale();
+    if (previous.HasNotes())
+        fragment.chord.ChooseClosestInversion(previous, &scale);
+    previous = fragment.chord;
+    previous.BuildNotes(&scale);
+}
+
+void SongFragment::UpdateChordSummaries(int mode)
+{
+    MyChord previous;
+    lead_voices(*this, mode, mode != voice_leading_mode, previous);
+    voice_leading_mode = mode;
+    if (song_)
+        song_->MarkHarmonyChanged();
+}
+
+void SongFragment::ResolveChordsToScale()
+{
+    ForEach([](SongFragment& fragment) {
+        if (fragment.chord.name.IsEmpty())
+            return;
+        Scale scale_there = fragment.GetScale();
+        fragment.chord.ResolveScaleDegrees(&scale_there);
+    });
+    if (song_)
+        song_->MarkHarmonyChanged();
+}
+
+void Song::FillChordProgression(ChordProgression& progression)
+{
+    std::lock_guard guard(mutex_);
+    progression.chords.MakeEmpty();
+    for (const SongFragment* leaf : CollectLeaves()) {
+        MyChord chord = leaf->GetChord();
+        chord.position = leaf->start;
+        chord.length = leaf->length;
+        progression.InsertChord(chord, -1);
+    }
+}
+
+MyChord Song::GetHeldChord() const
+{
+    FixedArray<uint8_t, MyChord::max_tones> notes; // the lowest ones
+    for (size_t note = 0; note < held_notes.size(); note++) {
+        if (held_notes[note])
+            notes.Add(static_cast<uint8_t>(note));
+    }
+    if (notes.IsEmpty() || !chord_library)
+        return {};
+    return chord_library->FindOrCreateByNotes(notes, true, true);
+}

@@ -1,0 +1,128 @@
+#include "song/tempo_map.h"
+
+#include "framework/arithmetic.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// Samples of so many ticks: a quarter note has 256 of them. Whole ticks give whole products, so that it
+// doesn't matter where a stretch begins.
+int64_t samples_of_ticks(int64_t ticks, float tempo, int sample_rate)
+{
+    return static_cast<int64_t>(static_cast<double>(ticks * 15 * sample_rate) / (tempo * 64.0));
+}
+
+// In quarter notes, where the host counts beats of that denominator.
+double quarter_notes(double beats, int denominator)
+{
+    switch (denominator) {
+    case 1:
+        return beats * 0.25;
+    case 2:
+        return beats * 0.5;
+    case 8:
+        return beats * 2;
+    case 16:
+        return beats * 4;
+    case 32:
+        return beats * 8;
+    default:
+        return beats;
+    }
+}
+
+}
+
+TempoMap::TempoMap(std::vector<tempomapentry> entries, int sample_rate)
+    : entries_(std::move(entries)), sample_rate_(sample_rate)
+{
+    LaySamples();
+}
+
+void TempoMap::SetSampleRate(int sample_rate)
+{
+    if (sample_rate == sample_rate_)
+        return;
+    sample_rate_ = sample_rate;
+    LaySamples();
+}
+
+void TempoMap::SetHostTempo(float tempo)
+{
+    for (tempomapentry& entry : entries_) {
+        if (entry.follows_host)
+            entry.tempo = tempo;
+    }
+    LaySamples();
+}
+
+void TempoMap::LaySamples()
+{
+    if (entries_.empty())
+        return;
+    int64_t position = samples_of_ticks(entries_[0].start, entries_[0].tempo, sample_rate_);
+    for (tempomapentry& entry : entries_) {
+        entry.start_sample = position;
+        entry.sample_count = samples_of_ticks(entry.length, entry.tempo, sample_rate_);
+        position += entry.sample_count;
+    }
+}
+
+// The stretch that holds the tick, else the nearest one. Not for an empty map.
+const tempomapentry& TempoMap::EntryAt(int tick) const
+{
+    auto next = std::upper_bound(entries_.begin() + 1, entries_.end(), tick,
+        [](int searched, const tempomapentry& entry) { return searched < entry.start; });
+    return *(next - 1);
+}
+
+int64_t TempoMap::TicksToSamples(int tick) const
+{
+    if (entries_.empty())
+        return 0;
+    const tempomapentry& entry = EntryAt(tick);
+    int64_t ticks = int64_t(tick) - entry.start;
+    if (ticks > entry.length) { // behind the last stretch
+        return entry.start_sample + entry.sample_count
+            + samples_of_ticks(ticks - entry.length, entry.tempo, sample_rate_);
+    }
+    return entry.start_sample + samples_of_ticks(ticks, entry.tempo, sample_rate_);
+}
+
+int TempoMap::SamplesToTicks(int64_t sample) const
+{
+    static constexpr double ticks_per_second_and_beat = 4.266666666666667; // 256 / 60
+
+    if (entries_.empty() || sample < entries_[0].start_sample)
+        return 0;
+    auto next = std::upper_bound(entries_.begin(), entries_.end(), sample,
+        [](int64_t searched, const tempomapentry& entry) { return searched < entry.start_sample; });
+    const tempomapentry& entry = *(next - 1);
+    double samples = static_cast<double>(sample - entry.start_sample);
+    double ticks = samples * (ticks_per_second_and_beat / sample_rate_) * entry.tempo;
+    return to_int(entry.start + std::trunc(ticks + 0.5));
+}
+
+int64_t TempoMap::HostPositionToSamples(double position) const
+{
+    static constexpr double farthest = 1e9; // hosts may say anything
+
+    if (entries_.empty() || !(std::abs(position) <= farthest))
+        return 0;
+    double quarters = quarter_notes(position, entries_[0].time_signature.denominator);
+    const tempomapentry& entry = EntryAt(to_int(quarters * ticks_per_quarter));
+    double start = static_cast<double>(entry.start) / ticks_per_quarter;
+    double end = static_cast<double>(entry.start + entry.length) / ticks_per_quarter;
+    if (quarters >= end) {
+        return entry.start_sample + entry.sample_count
+            + static_cast<int64_t>(sample_rate_ * (quarters - end) * 60 / entry.tempo);
+    }
+    return entry.start_sample + static_cast<int64_t>(sample_rate_ * (quarters - start) * 60 / entry.tempo);
+}
+
+float TempoMap::TempoAt(int tick) const
+{
+    return entries_.empty() ? 0 : EntryAt(tick).tempo;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "song/song.h"
+
+#include <string>
+
+// The structure of a song as a line of text: "Part 1(Line 1(A:1024 B:512))".
+inline std::string structure_text(const SongFragment& fragment)
+{
+    std::string text = fragment.name.CStr();
+    if (fragment.IsLeaf())
+        return text + ":" + std::to_string(fragment.length);
+    for (const SongFragment* child : fragment.Children())
+        text += (child == fragment.Children()[0] ? "(" : " ") + structure_text(*child);
+    return text + ")";
+}
+
+inline std::unique_ptr<SongFragment> make_fragment(int length = 0, const char* name = "")
+{
+    auto fragment = std::make_unique<SongFragment>();
+    fragment->name = name;
+    fragment->length = length;
+    return fragment;
+}
+
+// A line of sections named A, B, C ...
+inline SongFragment* add_line(SongFragment& part, std::initializer_list<int> lengths)
+{
+    SongFragment* line = part.AddChild(make_fragment());
+    for (int length : lengths)
+        line->AddChild(make_fragment(length, line->MakeUniqueChildName().CStr()));
+    return line;
+}
+
+inline MyChord chord_on(int root, int length = 0)
+{
+    MyChord chord = MyChord::Major();
+    chord.root = root;
+    chord.length = length;
+    return chord;
+}
