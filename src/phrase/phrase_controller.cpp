@@ -59,6 +59,28 @@ int PhraseController::LengthToFill(
     return std::clamp(ticks, 0, longest_song);
 }
 
+void PhraseController::FitRhythm(PhraseNoteList& rhythm, int ticks, rnd_context& random) const
+{
+    int old_length = rhythm.length;
+    if (ticks <= 0)
+        return;
+    rhythm.length = ticks;
+    if (old_length <= 0 || old_length == ticks)
+        return;
+    if (old_length < ticks && stretch)
+        return rhythm.ScaleTimes(old_length, ticks);
+    rhythm.ClipToRange(std::min(old_length, ticks));
+    if (variation_bytes != 0 && variation_pattern != 0 && old_length < ticks)
+        rhythm.RepeatWithVariations(old_length, ticks, variation_bytes, variation_pattern, random);
+    else if (old_length < ticks)
+        rhythm.RepeatOrTruncate(old_length, ticks);
+}
+
+bool PhraseController::SuitsPercussion() const
+{
+    return name == "Percussion Generator" || name == "Phrase Container" || name == "Phrase Morpher";
+}
+
 PhraseNoteList PhraseController::GetRhythmNotes() const
 {
     PhraseNoteList rhythm;

@@ -5,6 +5,7 @@
 #include "framework/list.h"
 #include "music/chord.h"
 #include "music/scale.h"
+#include "phrase/drum_map.h"
 #include "phrase/note_list.h"
 #include "phrase/phrase_def.h"
 #include "phrase/pitch_resolution.h"
@@ -18,7 +19,6 @@ class PhraseController;
 class PhraseInstance;
 class PhraseTrack;
 struct controller_parameters;
-struct drummap;
 
 // What an instance hands on to its copies. Times are in ticks.
 struct PhraseInstanceContent {
@@ -83,7 +83,7 @@ struct PhraseInstanceContent {
 // change them. It lies on a track or stands alone.
 //
 // Rendering goes in steps: Generate fills `events`, ApplyControllers changes them, ResolveNotes gives them
-// their MIDI notes, and EmitEvents plays them.
+// their MIDI notes, UpdateExtent ends it, and EmitEvents plays them.
 //
 // An instance with a parent plays what that one made. The root of the chain of parents says how long all of
 // them are.
@@ -92,7 +92,7 @@ public:
     PhraseInstance();
     explicit PhraseInstance(const PhraseDef& definition);
     PhraseInstance(const PhraseInstance& source, bool with_history = true);
-    PhraseInstance& operator=(const PhraseInstance&) = delete;
+    PhraseInstance& operator=(const PhraseInstance& source); // keeps what belongs to this instance alone
     ~PhraseInstance();
 
     // What belongs to this instance alone
@@ -103,11 +103,12 @@ public:
     int inherit_definition_notes = 0; // not 0: from the parent, in place of its events
     int placed_position = 0; // where the track put it
     const PhraseDef* source_def = nullptr; // of a container, that this was made from; only to be compared
+    bool marked = false; // selected as a whole
+    bool needs_track_variations = true; // Generate sets it, the track clears it when they have run
     int rendered_start = 0; // what the events cover: see UpdateExtent
     int rendered_end = 0;
     PhraseNoteList baked_events; // these two the track captured after resolving them
     PhraseNoteList baked_events_alt;
-    PString used_drums; // see ListUsedDrums
 
     // Earlier definitions of a generated phrase
 
@@ -118,8 +119,7 @@ public:
     // Lengths and lists
 
     int GetRootLength(); // a length of 0 takes that of the definition first
-    void UpdateExtent();
-    void CopyDefinitionNotes(); // to editor_notes
+    void CopyDefinitionNotes() { editor_notes = def.notes; }
     void CropToNotes(bool keep_position); // editor_notes; else to whole quarter notes around them
     void SetAnticipationOffsets(); // definition notes just before a beat count as played early
     void FreezeFrom(const PhraseInstance& source); // becomes a plain phrase of what was captured there
@@ -127,11 +127,11 @@ public:
     // Widens the two by the notes of that list; 255 = not set yet.
     void MergePitchRange(bool of_editor_notes, int& lowest, int& highest);
 
-    // Rendering
+    // Rendering. Without a context it is what the track says, or C major for a phrase that stands alone.
 
-    void Generate(const controller_parameters* context); // null = what the track says, or C major
-    void GenerateWithParents(const controller_parameters* context); // editor_notes
-    void ApplyControllers(const controller_parameters& context);
+    void Generate(const controller_parameters* context = nullptr);
+    void GenerateWithParents(const controller_parameters* context = nullptr); // editor_notes
+    void ApplyControllers(const controller_parameters& context); // but those that run last
 
     // Gives the notes that nominally begin in the span, from a tick of the instance on, their MIDI notes.
     // Without a chord it is C major, without a scale nothing happens. `beyond_chord`: note_chord_only notes
@@ -140,34 +140,50 @@ public:
         bool of_editor_notes = false;
         bool beyond_chord = false;
     };
-    void ResolveNotes(int from, int span, const MyChord* in_chord, const Scale* in_scale, Resolving how);
+    void ResolveNotes(
+        int from, int span, const MyChord* in_chord, const Scale* in_scale, Resolving how = {false, false});
 
     void AddVoicingAlternatives(const MyChord& in_chord); // octave copies of chord notes
+
+    // Resolves the notes of the span again, with the chord where it lies nearest to the previous one. Does
+    // what voice_leading_mode says with melody notes outside the scale.
     void ApplyVoiceLeading(
         int from, int span, const MyChord* in_chord, const Scale* in_scale, const MyChord* previous);
 
     // Playing
 
-    int AccentVelocity(uint8_t level) const; // as the track's "Expression" has it
-    void EmitEvents(int from, int to, MidiEventSink& sink); // ticks of the song, without the last
+    // To be called whenever `events` changed: finds out what they cover, and prepares playing them.
+    void UpdateExtent();
 
-    // Automatic transposition: each stores what it finds, but for FitHighestNoteInWindow, which only gives
-    // it.
+    int AccentVelocity(uint8_t level) const; // as the track's "Expression" has it
+
+    // What happens from one tick of the song up to another. Notes and key switches that began before end
+    // here.
+    void EmitEvents(int from, int to, MidiEventSink& sink);
+
+    // Automatic transposition: moves the phrase until it lies best, and tells the track when that changed
+    // something.
 
     void SetTransposition(int amount, int mode); // 128 and above: stays; a negative mode, too
-    int FitHighestNoteInWindow(float target_pitch, int from, int span);
-    int FitHighestNote(float target_pitch, int mode);
+    int FitHighestNote(float target_pitch, int mode); // gives the amount; 0 without a track
     void FitAveragePitch(float target_pitch, const MyChord* in_chord, const Scale* in_scale);
-    void MatchPitchesTo(const PhraseInstance& other, const MyChord* in_chord, const Scale* in_scale);
-    void FollowParameterCurve(const PhraseController& envelope);
+    void MatchPitchesTo(PhraseInstance& previous, const MyChord* in_chord, const Scale* in_scale);
+    void FollowParameterCurve(const PhraseController& envelope); // becomes its first parameter's melody
+
+    // As FitHighestNote for a part of the phrase, but changes nothing.
+    int FitHighestNoteInWindow(float target_pitch, int from, int span) const;
 
     // Drums keep their meaning when the track changes to another map: first list what is used, then convert.
 
-    void ListUsedDrums(drummap* map);
+    TArray<drumpreset> used_drums;
+    void ListUsedDrums(const drummap* map); // null = none
     void ConvertForNewDrumMap(const drummap& map);
 
     // Storing. Reading gives 0, or -1 and no change.
 
     void Write(PBuffer& target) const;
     int Read(PBuffer& source);
+
+private:
+    int reach_ = -1; // ticks for which an event may go on sending; -1 = not known
 };

@@ -1,0 +1,130 @@
+// How an instance is played.
+
+#include "framework/arithmetic.h"
+#include "phrase/phrase_controller.h"
+#include "phrase/phrase_instance.h"
+#include "phrase/services.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int key_switch_length = 32;
+
+constexpr uint8_t note_on = 0x90;
+constexpr uint8_t note_off = 0x80;
+constexpr uint8_t control_change = 0xB0;
+
+uint8_t data_byte(int value)
+{
+    return static_cast<uint8_t>(std::clamp(value, 0, 127));
+}
+
+// For how many ticks from its start on the event has something to send.
+int playing_time(const PhraseNoteEvent& event, bool has_key_switch)
+{
+    int time = std::max(event.length, 1);
+    if (has_key_switch || event.articulation.key >= 0 || event.second_articulation.key >= 0)
+        time = std::max(time, key_switch_length);
+    for (int i = 0; i < event.cc_curves.Count(); i++) {
+        const TArray<CurvePoint>& points = event.cc_curves[i].Points();
+        if (!points.IsEmpty())
+            time = std::max(time, points[points.Count() - 1].position);
+    }
+    return time;
+}
+
+// The part of the song that is played: messages outside go out before or after.
+struct Window {
+    int from;
+    int to;
+    MidiEventSink& sink;
+
+    bool Holds(int tick) const { return tick >= from && tick < to; }
+
+    void PlayNote(int tick, int length, int key, uint8_t velocity, uint8_t off_velocity) const
+    {
+        if (Holds(tick))
+            sink.AddEvent(tick, length, note_on, velocity, data_byte(key));
+        if (Holds(tick + length))
+            sink.AddEvent(tick + length, 0, note_off, off_velocity, data_byte(key));
+    }
+
+    void PlayArticulation(int tick, const Articulation& articulation) const
+    {
+        if (articulation.key >= 0)
+            PlayNote(tick, key_switch_length, articulation.key, data_byte(articulation.key_velocity), 0);
+        if (articulation.controller >= 0 && Holds(tick))
+            sink.AddEvent(tick, 0, control_change, data_byte(articulation.controller_value),
+                data_byte(articulation.controller));
+    }
+};
+
+uint8_t midi_velocity(const PhraseNoteEvent& event)
+{
+    return event.HasValidNote() ? data_byte(to_int(event.velocity * 127)) : 0;
+}
+
+}
+
+void PhraseInstance::UpdateExtent()
+{
+    events.SortByStart();
+    rendered_start = events.events.IsEmpty() ? 0 : events.events[0].start;
+    rendered_end = GetRootLength();
+    reach_ = key_switch_length;
+    def.curves.RenderSamples();
+    for (PhraseNoteEvent& event : events.events) {
+        if (!event.HasValidNote())
+            continue;
+        event.cc_curves.RenderSamples();
+        int time = playing_time(event, first_articulation.key >= 0);
+        reach_ = std::max(reach_, time);
+        rendered_end = std::max(rendered_end, event.start + time);
+    }
+}
+
+int PhraseInstance::AccentVelocity(uint8_t level) const
+{
+    const PhraseController* expression = track && level > 127 ? track->ExpressionController() : nullptr;
+    if (!expression)
+        return numeric_level(level);
+    std::string_view caption = level == strong_accent ? "Strong Accent"
+        : level == medium_accent                      ? "Medium Accent"
+        : level == weak_accent                        ? "Weak Accent"
+                                                      : "";
+    auto parameter = std::ranges::find(expression->parameters, caption, &ParameterDescription::caption);
+    if (caption.empty() || parameter == expression->parameters.end())
+        return 100;
+    return data_byte(to_int(parameter->GetValueAt(position) * 1.27f));
+}
+
+void PhraseInstance::EmitEvents(int from, int to, MidiEventSink& sink)
+{
+    if (muted)
+        return;
+    def.curves.EmitAll(position, from, to, sink);
+
+    TArray<PhraseNoteEvent>& notes = events.events;
+    const Window window = {from, to, sink};
+    int first = 0;
+    while (!first_articulation.IsNone() && first < notes.Count() && midi_velocity(notes[first]) == 0)
+        first++;
+    int next = reach_ < 0 ? 0 : events.NextEventAt(from - position - reach_);
+    for (int i = next < 0 ? notes.Count() : next; i < notes.Count(); i++) {
+        PhraseNoteEvent& event = notes[i];
+        int tick = position + event.start;
+        if (tick >= to)
+            break;
+        if (!event.HasValidNote())
+            continue;
+        if (uint8_t velocity = midi_velocity(event)) {
+            if (i == first)
+                window.PlayArticulation(tick, first_articulation);
+            window.PlayArticulation(tick, event.articulation);
+            window.PlayArticulation(tick, event.second_articulation);
+            window.PlayNote(tick, std::max(event.length, 1), event.note, velocity, velocity);
+        }
+        event.cc_curves.EmitAll(tick, from, to, sink);
+    }
+}
