@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t first_color = 0x1000000; // smaller values are aliases
-constexpr uint32_t first_id = 0x100;
+constexpr uint32_t lowest_id = 0x100;
 constexpr uint32_t number_mask = 0xFF0000;
 constexpr uint32_t variant_mask = 0xFFF;
 constexpr uint32_t opaque_black = 0xFF000000;
@@ -52,7 +52,7 @@ UIColorManager::UIColorManager()
 
 uint32_t UIColorManager::GetColor(uint32_t request) const
 {
-    if (request >= first_color || request < first_id)
+    if (request >= first_color || request < lowest_id)
         return request;
     std::lock_guard guard(mutex_);
     return Resolve(request);
@@ -204,7 +204,7 @@ uint32_t UIColorManager::Resolve(uint32_t request) const
 {
     std::array<uint32_t, 255> variants;
     size_t count = 0;
-    while (request >= first_id && request < first_color) {
+    while (request >= lowest_id && request < first_color) {
         const color_entry* entry = EntryOfNumber(request);
         if (!entry)
             break;

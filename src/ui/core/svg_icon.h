@@ -2,9 +2,6 @@
 
 #include "ui/core/pixel_buffer.h"
 
-#include <span>
-#include <string_view>
-
 // One of our drawings as a picture `size` pixels high and wide, in one opaque colour, which may be an id of
 // the colour manager. `code` is a four-character code: icon_names.h lists them; an unknown one gives null.
 // A size below 1 is the height of a line of text. Each picture is drawn once, and stays where it is as long
