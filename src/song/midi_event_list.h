@@ -1,9 +1,9 @@
 #pragma once
 
-#include "framework/array.h"
 #include "phrase/services.h"
 
 #include <cstdint>
+#include <vector>
 
 // The MIDI messages of a track in order of time. The channel is the track's and joins when they are sent.
 // Who fills or reads a list holds the song's lock.
@@ -19,8 +19,8 @@ public:
         bool operator==(const Event&) const = default;
     };
 
-    const TArray<Event>& Events() const { return events_; }
-    void Clear() { events_.MakeEmpty(); } // keeps the storage
+    const std::vector<Event>& Events() const { return events_; }
+    void Clear() { events_.clear(); } // keeps the storage
 
     // Behind the events of the same tick. But a note-off goes before them, unless the list ends with that
     // tick.
@@ -29,5 +29,5 @@ public:
     void RemoveControllerEvents(int8_t kind, int from, int to) override;
 
 private:
-    TArray<Event> events_;
+    std::vector<Event> events_;
 };

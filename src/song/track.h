@@ -19,7 +19,7 @@
 
 class Song;
 class SongFragment;
-struct TrackEvents;
+class TrackEvents;
 
 // A line of a song: the phrases that lie on it and the instrument that plays them.
 //
