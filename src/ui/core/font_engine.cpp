@@ -157,16 +157,17 @@ std::shared_ptr<PFont> PFontEngine::GetFont(float size, std::string_view name, i
 {
     if (name.empty())
         name = "system";
-    const auto* logical = std::ranges::find(logical_names, name, &LogicalName::name);
-    const bool is_logical = logical != std::end(logical_names);
-    if (is_logical && logical->size != 0)
-        size = logical->size;
+    constexpr LogicalName as_it_stands;
+    const auto* found = std::ranges::find(logical_names, name, &LogicalName::name);
+    const bool is_logical = found != std::end(logical_names);
+    const LogicalName& meaning = is_logical ? *found : as_it_stands;
+    if (meaning.size != 0)
+        size = meaning.size;
     if (size == 0 || !std::isfinite(size))
         size = static_cast<float>(text_size_);
     size = std::clamp(size, -largest_font, largest_font);
-    const int face_flags = is_logical ? flags | logical->face_flags : flags;
-    if (is_logical)
-        flags |= logical->font_flags;
+    const int face_flags = flags | meaning.face_flags;
+    flags |= meaning.font_flags;
 
     const auto hold = Hold();
     const FontKey key(size, flags, rotation, name);
@@ -294,6 +295,7 @@ void PFontEngine::SetFontForFunction(std::string_view role, std::string_view fam
     else if (names_font_files(family))
         family = FamilyOfFiles(family);
     families_of_roles_[role] = family.IsEmpty() ? FamilyForFunction("system") : family;
+    fonts_.clear(); // the next requests may get other faces
 }
 
 PString PFontEngine::FamilyForFunction(std::string_view role)

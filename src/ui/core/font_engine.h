@@ -20,7 +20,7 @@ struct PFont {
     enum Style : int {
         bold = 0x001,
         italic = 0x002,
-        underline = 0x004, // carried along, but nothing draws the line
+        underline = 0x004, // drawn by texts with tags
         not_smoothed = 0x010, // carried along, but glyphs are always smooth
         condensed = 0x020, // three quarters as wide
         narrow = 0x040, // half as wide

@@ -36,16 +36,18 @@ bool names_font_files(std::string_view name)
 
 std::vector<PString> find_font_files(const PString& path)
 {
-    const std::string folder(path.GetDirectory());
-    const std::string pattern(path.GetFileName());
+    const std::string name(path.GetFileName());
     std::vector<PString> files;
-    if (!folder.empty() || path.StartsWith("/")) {
-        add_matches(folder, pattern, 0, files);
+    if (name.size() < static_cast<size_t>(path.Length())) {
+        const platform::PathInfo file = platform::path_info(path.CStr());
+        if (file.exists && !file.is_folder)
+            return {path}; // its name may look like a pattern
+        add_matches(std::string(path.GetDirectory()) + "/", name, 0, files);
         return files;
     }
     for (const std::string& fonts : platform::font_folders()) {
         if (files.empty())
-            add_matches(fonts, pattern, deepest_folder, files);
+            add_matches(fonts, name, deepest_folder, files);
     }
     return files;
 }

@@ -24,6 +24,17 @@ constexpr StyleLetter style_letters[] = {
     {'N', PFont::condensed},
 };
 
+struct ObjectType {
+    std::string_view prefix;
+    parse_info_styled::Kind kind;
+};
+constexpr ObjectType object_types[] = {
+    {"0x", parse_info_styled::image},
+    {"0X", parse_info_styled::image},
+    {"ui", parse_info_styled::element},
+    {"uc", parse_info_styled::centred_element},
+};
+
 bool is_digit(char character)
 {
     return character >= '0' && character <= '9';
@@ -233,9 +244,8 @@ private:
 
     bool ReadObject(std::string_view tag)
     {
-        const std::string_view kind = tag.substr(0, 2);
-        const bool is_image = kind == "0x" || kind == "0X";
-        if (!is_image && kind != "ui" && kind != "uc")
+        const auto* type = std::ranges::find(object_types, tag.substr(0, 2), &ObjectType::prefix);
+        if (type == std::end(object_types))
             return false;
         size_t length = 2;
         uint32_t number = 0;
@@ -243,10 +253,7 @@ private:
             number = number << 4 | static_cast<uint32_t>(hex_digit(tag[length]));
         if (length == 2 || length == tag.size() || tag[length] != ']')
             return false;
-        EmitObject(is_image    ? parse_info_styled::image
-                : kind == "ui" ? parse_info_styled::element
-                               : parse_info_styled::centred_element,
-            length + 1, number);
+        EmitObject(type->kind, length + 1, number);
         return true;
     }
 

@@ -144,8 +144,7 @@ void PStyledText::DrawMarkup(const PBufferWindow& destination, float x, float y)
     Layout();
     for (const Run& run : runs_) {
         if (run.kind == parse_info_styled::text_run)
-            fonts.DrawText(destination, TextOf(run), *run.font, ColorOf(run), whole_pixel(x) + run.x,
-                whole_pixel(y) + run.top);
+            DrawRun(run, destination, whole_pixel(x) + run.x, whole_pixel(y) + run.top);
     }
     hold.unlock();
 
@@ -161,6 +160,16 @@ void PStyledText::DrawMarkup(const PBufferWindow& destination, float x, float y)
                     top + static_cast<float>(picture->height)});
         if (run.element)
             run.element->MoveTo(left, top);
+    }
+}
+
+void PStyledText::DrawRun(const Run& run, const PBufferWindow& destination, int x, int y) const
+{
+    PFontEngine::Instance().DrawText(destination, TextOf(run), *run.font, ColorOf(run), x, y);
+    if (run.font->flags & PFont::underline) {
+        const auto left = static_cast<float>(x), top = static_cast<float>(y + run.ascent + 1);
+        const auto width = static_cast<float>(run.width + run.space);
+        buffer_fill_rect(destination, FillMode::blend, ColorOf(run), {left, top, left + width, top + 1});
     }
 }
 

@@ -77,13 +77,13 @@ private:
         uint32_t number; // of a tab stop; the code of an icon
         uint32_t color; // 0 = the block's
         bool starts_line;
-        bool space_follows;
         std::shared_ptr<PFont> font;
         const PBufferWindow* image = nullptr;
         TextEmbeddable* element = nullptr;
 
         // What it needs, in pixels: above the baseline, below it, and up to the next line.
         int width = 0;
+        int space; // behind it
         int ascent;
         int descent;
         int gap;
@@ -108,6 +108,7 @@ private:
     size_t PlaceLine(size_t first, TabStops& tab_stops);
     void DrawPlain(const PBufferWindow& destination, int x, int y) const;
     void DrawMarkup(const PBufferWindow& destination, float x, float y);
+    void DrawRun(const Run& run, const PBufferWindow& destination, int x, int y) const;
 
     PString text_;
     std::shared_ptr<PFont> font_;

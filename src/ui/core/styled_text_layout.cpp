@@ -62,7 +62,7 @@ PStyledText::Run PStyledText::MakeRun(
     if (run.color != 0 && run.color < 0x1000000)
         run.color = UIColorManager::Instance().GetColor(run.color);
     run.starts_line = parsed.starts_line;
-    run.space_follows = parsed.space_follows;
+    run.space = parsed.space_follows ? static_cast<int>(0.35f * static_cast<float>(font->ascent)) : 0;
     run.font = font;
     run.ascent = font->ascent;
     run.descent = font->descent;
@@ -122,9 +122,7 @@ size_t PStyledText::PlaceLine(size_t first, TabStops& tab_stops)
         else if (run.kind == parse_info_styled::go_to_tab_stop)
             pen = std::max(pen, tab_stops[run.number]);
         run.x = pen;
-        const int space =
-            run.space_follows ? static_cast<int>(0.35f * static_cast<float>(run.font->ascent)) : 0;
-        pen = std::min(pen + run.width + space, widest_text);
+        pen = std::min(pen + run.width + run.space, widest_text);
         size_.width = std::max(size_.width, pen);
         ascent = std::max(ascent, run.ascent);
         descent = std::max(descent, run.descent);

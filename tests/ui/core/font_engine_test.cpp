@@ -216,7 +216,11 @@ TEST_F(FontEngine, OpensFontFiles)
     EXPECT_TRUE(LookAlike(fonts_.GetFont(0, "chord", PFont::bold), fonts_.GetFont(0, "Symbola")));
     EXPECT_FALSE(LookAlike(fonts_.GetFont(0, "chord"), fonts_.GetFont(0, "Roboto")));
 
+    const auto earlier = fonts_.GetSystemFont();
     fonts_.SetFontForFunction("system", "Xolonium");
+    EXPECT_FALSE(LookAlike(fonts_.GetSystemFont(), earlier));
+    fonts_.SetFontForFunction("chord", folder.Write("[1].ttf", embedded("Symbola_hint.ttf")));
+    EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Symbola");
     fonts_.SetFontForFunction("chord", folder / "missing.ttf");
     EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Xolonium");
     fonts_.SetFontForFunction("system", "");

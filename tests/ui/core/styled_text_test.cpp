@@ -112,6 +112,17 @@ TEST(StyledText, DrawsInItsColors)
     EXPECT_GT(canvas.At(10 + width * 3 / 2, 8) & 0x00FF00, 0x00F000u);
 }
 
+TEST(StyledText, UnderlinesWords)
+{
+    Canvas canvas(60, 20);
+    PStyledText block("[u]a b[/u] c", nullptr, 0xFFFFFFFF);
+    block.SetWrapWidth(60);
+    block.Draw(canvas.view, 0, 0);
+    const int underlined = text_width("a") + 4 + text_width("b");
+    for (int x = 0; x < 60; x++)
+        EXPECT_EQ(canvas.At(x, 13) != 0, x < underlined) << x;
+}
+
 TEST(StyledText, ShowsWhatItsOwnerMakesKnown)
 {
     Canvas image(10, 8, 0xFFFFFFFF), canvas(100, 40);

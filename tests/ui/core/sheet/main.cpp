@@ -12,7 +12,7 @@ struct Part {
     int height;
     void (*paint)(const PBufferWindow& view);
 };
-constexpr Part parts[] = {{400, paint_shapes}, {360, paint_text}, {1010, paint_icons}, {950, paint_themes}};
+constexpr Part parts[] = {{400, paint_shapes}, {320, paint_text}, {1010, paint_icons}, {950, paint_themes}};
 
 bool save_png(const PBufferWindow& view, const char* path)
 {

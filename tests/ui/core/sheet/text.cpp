@@ -19,7 +19,7 @@ constexpr const char* samples[] = {
     "[=14]14 points: Sphinx of black quartz, judge",
     "[=16]16 points: Sphinx of black quartz",
     "[=20]20 points: Sphinx of black",
-    "[i]Italic[/i] [m]Medium[/m] [m][i]Medium italic[/i][/m] [b]Bold[/b] [b][i]Bold italic[/i][/b]",
+    "[u]Underlined[/u] [i]Italic[/i] [m]Medium[/m] [b]Bold[/b] [b][i]Bold italic[/i][/b]",
     "[l]Light[/l] [l][i]Light italic[/i][/l] [n]Condensed[/n] [n][b]Condensed bold[/b][/n]",
     "[f:Xolonium][*2]Quorvane[/*][/f]  1.0",
     "[=16]B\u266Dmaj7  F\u266Fm7\u266D5  A\u266D\u0394/C  D7\u266F9  \u25B8 \u2022 \u266A",
@@ -29,12 +29,13 @@ constexpr const char* samples[] = {
     "\u03A9\u03BC\u03AD\u03B3\u03B1 [n]C\u266F7 E\u266D[/n]",
 };
 
-constexpr const char* help = "[m]Rhythm[/m]  ['dice'] randomises\n"
-                             "Chooses new lengths for the notes and keeps their [c:F79400]pitches[/c]. Locked "
-                             "notes ['lock'] stay where they are.\n\n"
-                             "[b]Control[/b] [d1]new rhythm ['PLAY']\n"
-                             "[b]Alt[/b][t1]the last one ['undo']\n"
-                             "[b]Shift[/b][t1][c:FF5050]['clea'][/c] reset, ['hear'] keep";
+constexpr const char* help =
+    "[m]Rhythm[/m]  ['dice'] randomises\n"
+    "Chooses new lengths for the notes and keeps their [c:F79400]pitches[/c]. Locked "
+    "notes ['lock'] stay where they are.\n\n"
+    "[b]Control[/b] [d1]new rhythm ['PLAY']\n"
+    "[b]Alt[/b][t1]the last one ['undo']\n"
+    "[b]Shift[/b][t1][c:FF5050]['clea'][/c] reset, ['hear'] keep";
 
 void paint_blocks(const PBufferWindow& view, const Palette& colors, float left)
 {
