@@ -3,6 +3,7 @@
 #include "phrase/services.h"
 
 #include <algorithm>
+#include <ostream>
 #include <vector>
 
 // Keeps the MIDI messages of what is played, in the order in which they come.
@@ -16,6 +17,12 @@ public:
         int value;
 
         bool operator==(const Message&) const = default;
+
+        friend void PrintTo(const Message& message, std::ostream* stream)
+        {
+            *stream << "{" << message.tick << ", " << message.length << ", 0x" << std::hex << message.status
+                    << std::dec << ", " << message.key << ", " << message.value << "}";
+        }
     };
 
     void AddEvent(int tick, int length, uint8_t status, uint8_t value, uint8_t key) override
