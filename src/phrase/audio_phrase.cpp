@@ -2,7 +2,6 @@
 
 #include "framework/arithmetic.h"
 #include "music/ticks.h"
-#include "phrase/phrase_controller.h"
 #include "phrase/phrase_def.h"
 
 #include <libresample.h>

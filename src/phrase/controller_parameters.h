@@ -28,8 +28,7 @@ struct ParameterDescription {
     static constexpr int note_selection = 32;
 
     std::string_view key{}; // code and stored phrases find the parameter by it
-    std::string_view
-        caption{}; // with the choices behind it, if any: "Order|Up|Down"; the value is their index
+    std::string_view caption{}; // choices follow it: "Order|Up|Down", and the value is their index
     uint32_t flags = 0;
     int display_code = 0;
     int control_kind = 0;

@@ -93,7 +93,7 @@ PhraseNoteList PhraseController::GetRhythmNotes() const
         event.SetPitch(rhythm_note_flags, 0);
         end = std::max(end, event.End());
     }
-    rhythm.length = rendered_length != 0 ? rendered_length : std::max(length, 0);
+    rhythm.length = rendered_length > 0 ? rendered_length : std::max(length, 0);
     if (rhythm.length == 0)
         rhythm.length = snap_to_grid_up(end, ticks_per_quarter);
     return rhythm;

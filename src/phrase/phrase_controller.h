@@ -135,8 +135,10 @@ struct PhraseController::PercussionTrackInfo {
     bool muted = false;
     bool locked = false; // keeps its seeds
     bool stored_flag = false; // means nothing to us, but is stored
-    int16_t drum_note =
-        60; // negative: -1 to -9 are tones of the chord, below is the bass, ever an octave lower
+
+    // A MIDI note; -1 to -9 are tones of the chord, and below is its bass, always an octave lower.
+    int16_t drum_note = 60;
+
     int offset = 0; // ticks by which its rhythm is moved
     DeepPtr<PhraseController> controller; // makes the rhythm; never null
 };

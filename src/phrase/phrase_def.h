@@ -9,7 +9,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <string_view>
 
 class PBuffer;
 class PhraseController;
@@ -78,9 +77,6 @@ public:
 
     void Write(PBuffer& target) const;
     int Read(PBuffer& source);
-
-private:
-    void CopyPlainFields(const PhraseDef& source);
 };
 
 // The built-in rhythm generators, in the order in which users see them. Filled when the libraries are loaded.

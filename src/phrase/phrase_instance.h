@@ -30,7 +30,7 @@ struct PhraseInstanceContent {
     struct Voicing {
         int kind = 0; // 0 plainly, 1 for a guitar, else as the text says
         int source = track_voicing; // whose setting it is; with chord_voicing the chord keeps its own
-        int compile_only = 0; // see MyChord::SetVoicingTextCompileOnly
+        bool compile_only = false; // see MyChord::SetVoicingTextCompileOnly
         PString text;
     };
 
@@ -62,14 +62,14 @@ struct PhraseInstanceContent {
     int transposition_mode = Transposition::sorted_inversions;
     int auto_transpose_mode = 0; // how the track chooses the transposition
     Voicing voicing;
-    int use_own_chord = 0; // not 0: in place of the song's, like the scale
-    int use_own_scale = 0;
+    bool use_own_chord = false; // in place of the song's, like the scale
+    bool use_own_scale = false;
     MyChord chord;
     Scale scale;
 
     // Playing
 
-    int muted = 0;
+    bool muted = false;
     Articulation first_articulation; // sent before the first note
     int articulation_source[3] = {}; // names the library item that it was taken from
 
@@ -100,7 +100,7 @@ public:
     int id = 0; // within its song, given by the track; stored instances find their parents by it
     int parent_id = 0;
     int tag = 0; // stored with the instance
-    int inherit_definition_notes = 0; // not 0: from the parent, in place of its events
+    bool inherit_definition_notes = false; // from the parent, in place of its events
     int placed_position = 0; // where the track put it
     const PhraseDef* source_def = nullptr; // of a container, that this was made from; only to be compared
     bool marked = false; // selected as a whole

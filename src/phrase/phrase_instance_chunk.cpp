@@ -13,52 +13,62 @@ constexpr uint8_t version = 1;
 constexpr int has_tag = 1;
 constexpr int has_name = 2;
 
-void write_words(PBuffer& target, std::initializer_list<int32_t> words)
-{
-    for (int32_t word : words)
-        target.WriteInt32(word);
-}
-
-void read_words(PBuffer& source, std::initializer_list<int32_t*> words)
-{
-    for (int32_t* word : words)
-        *word = source.ReadInt32();
-}
-
 void write_settings(const PhraseInstance& instance, PBuffer& target)
 {
-    const int* articulation_source = instance.articulation_source;
-    write_words(target,
-        {instance.position, instance.length, 0, 0, instance.transposition, instance.transposition_mode,
-            instance.id, instance.parent ? instance.parent->id : 0, articulation_source[0],
-            articulation_source[1], articulation_source[2],
-            std::bit_cast<int32_t>(instance.first_articulation), instance.kind, instance.auto_transpose_mode,
-            instance.stored_word, instance.muted, 0, 0, instance.voice_leading_mode,
-            instance.inherit_definition_notes, 0, instance.voicing.kind, instance.voicing.source,
-            instance.voicing.compile_only});
+    target.WriteInt32(instance.position);
+    target.WriteInt32(instance.length);
+    target.WriteInt64(0);
+    target.WriteInt32(instance.transposition);
+    target.WriteInt32(instance.transposition_mode);
+    target.WriteInt32(instance.id);
+    target.WriteInt32(instance.parent ? instance.parent->id : 0);
+    for (int key : instance.articulation_source)
+        target.WriteInt32(key);
+    target.WriteInt32(std::bit_cast<int32_t>(instance.first_articulation));
+    target.WriteInt32(instance.kind);
+    target.WriteInt32(instance.auto_transpose_mode);
+    target.WriteInt32(instance.stored_word);
+    target.WriteInt32(instance.muted);
+    target.WriteInt64(0);
+    target.WriteInt32(instance.voice_leading_mode);
+    target.WriteInt32(instance.inherit_definition_notes);
+    target.WriteInt32(0);
+    target.WriteInt32(instance.voicing.kind);
+    target.WriteInt32(instance.voicing.source);
+    target.WriteInt32(instance.voicing.compile_only);
     target.WriteString(instance.voicing.text);
-    write_words(target, {instance.use_own_chord, instance.use_own_scale});
+    target.WriteInt32(instance.use_own_chord);
+    target.WriteInt32(instance.use_own_scale);
     instance.chord.WriteBinary(target);
     instance.scale.WriteBinary(target);
 }
 
 void read_settings(PhraseInstance& instance, PBuffer& source)
 {
-    int reserved;
-    int articulation;
-    int* articulation_source = instance.articulation_source;
     instance.position = read_ticks(source);
     instance.length = read_ticks(source);
-    read_words(source,
-        {&reserved, &reserved, &instance.transposition, &instance.transposition_mode, &instance.id,
-            &instance.parent_id, &articulation_source[0], &articulation_source[1], &articulation_source[2],
-            &articulation, &instance.kind, &instance.auto_transpose_mode, &instance.stored_word,
-            &instance.muted, &reserved, &reserved, &instance.voice_leading_mode,
-            &instance.inherit_definition_notes, &reserved, &instance.voicing.kind, &instance.voicing.source,
-            &instance.voicing.compile_only});
-    instance.first_articulation = std::bit_cast<Articulation>(articulation);
+    source.ReadInt64();
+    instance.transposition = source.ReadInt32();
+    instance.transposition_mode = source.ReadInt32();
+    instance.id = source.ReadInt32();
+    instance.parent_id = source.ReadInt32();
+    for (int& key : instance.articulation_source)
+        key = source.ReadInt32();
+    instance.first_articulation = std::bit_cast<Articulation>(source.ReadInt32());
+    instance.kind = source.ReadInt32();
+    instance.auto_transpose_mode = source.ReadInt32();
+    instance.stored_word = source.ReadInt32();
+    instance.muted = source.ReadInt32() != 0;
+    source.ReadInt64();
+    instance.voice_leading_mode = source.ReadInt32();
+    instance.inherit_definition_notes = source.ReadInt32() != 0;
+    source.ReadInt32();
+    instance.voicing.kind = source.ReadInt32();
+    instance.voicing.source = source.ReadInt32();
+    instance.voicing.compile_only = source.ReadInt32() != 0;
     instance.voicing.text = source.ReadString();
-    read_words(source, {&instance.use_own_chord, &instance.use_own_scale});
+    instance.use_own_chord = source.ReadInt32() != 0;
+    instance.use_own_scale = source.ReadInt32() != 0;
     instance.chord.ReadBinary(source);
     instance.scale.ReadBinary(source);
 }

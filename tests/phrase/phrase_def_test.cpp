@@ -185,6 +185,22 @@ TEST_F(PhraseDefs, FindTheirRhythm)
     EXPECT_EQ(read.rhythm_controller->notes->events.Count(), 8);
 }
 
+TEST_F(PhraseDefs, KeepTheNameOfAnUnknownRhythm)
+{
+    PhraseDef stored = make_generated(generators_, "Chord Generator");
+    stored.rhythm_controller->name = "Nobody's";
+    stored.generator_controller->percussion_tracks.Add(
+        PhraseController::PercussionTrackInfo(*stored.rhythm_controller));
+    PhraseDef read;
+    ASSERT_EQ(read_bytes(read, stored_bytes(stored)), 0);
+    PhraseController& drum = *read.generator_controller->percussion_tracks[0].controller;
+    for (PhraseController* rhythm : {read.rhythm_controller.Get(), &drum}) {
+        EXPECT_EQ(rhythm->name, "Nobody's");
+        EXPECT_TRUE(rhythm->parameters.IsEmpty());
+        EXPECT_FALSE(rhythm->IsActive());
+    }
+}
+
 TEST_F(PhraseDefs, ReadOlderLayouts)
 {
     // A count and bare notes
