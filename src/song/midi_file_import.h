@@ -1,0 +1,61 @@
+#pragma once
+
+#include "framework/string.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+// A note of a MIDI file that is imported, in the file's ticks.
+struct midi_import_event {
+    int64_t time; // from the start of its track
+    int32_t length; // 0 when the file never ends the note
+    uint8_t key;
+    uint8_t velocity;
+    uint16_t track; // its index in MidiFileImport::tracks
+};
+
+// What one channel plays under one track name.
+struct PMIDITrackInfo {
+    int channel = 0; // 0 to 15
+    int program = -1; // the first one; -1 = none
+    PString name;
+    std::span<const midi_import_event> events; // in the order of the file; they are the import's
+};
+
+// What songs are made from: the notes, tempo and metre of a Standard MIDI File.
+class MidiFileImport {
+public:
+    enum class Tracks {
+        joined, // those of one name share a record for each channel
+        separate, // each has its own, also when it only moves controllers
+    };
+
+    MidiFileImport() = default; // holds nothing
+
+    // Read a file, whatever it is.
+    explicit MidiFileImport(const PString& path, Tracks grouping = Tracks::joined);
+    explicit MidiFileImport(std::span<const uint8_t> file, Tracks grouping = Tracks::joined);
+    MidiFileImport(MidiFileImport&&) = default;
+    MidiFileImport& operator=(MidiFileImport&&) = default;
+
+    int division = 0; // the file's ticks in a quarter note; 0 or less when no song can be made from it
+    float tempo = 120; // the last one
+    int numerator = 4; // as they stand in the file: they may be no valid time signature
+    int denominator = 4;
+    std::vector<PMIDITrackInfo> tracks;
+
+    struct marker_event {
+        int64_t time;
+        PString text;
+    };
+    std::vector<marker_event> markers; // in the order of the file
+
+    PString errors; // for the user, a line for each
+
+    // At most the length of the longest song.
+    int ToSongTicks(int64_t file_ticks) const;
+
+private:
+    std::vector<midi_import_event> notes_;
+};

@@ -1,0 +1,259 @@
+#include "song/midi_import_context.h"
+
+#include "tests/song/midi_bytes.h"
+#include "tests/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <sstream>
+
+namespace {
+
+constexpr auto joined = MidiFileImport::Tracks::joined;
+constexpr auto separate = MidiFileImport::Tracks::separate;
+
+MidiFileImport import_bytes(const std::string& file, MidiFileImport::Tracks grouping = joined)
+{
+    return MidiFileImport(std::span(reinterpret_cast<const uint8_t*>(file.data()), file.size()), grouping);
+}
+
+// "name/channel/program: key@start+length*velocity ..." for each record
+std::string text_of(const std::string& file, MidiFileImport::Tracks grouping = joined)
+{
+    std::ostringstream text;
+    MidiFileImport import = import_bytes(file, grouping);
+    for (const PMIDITrackInfo& track : import.tracks) {
+        text << track.name.CStr() << "/" << track.channel << "/" << track.program << ":";
+        for (const midi_import_event& note : track.events)
+            text << " " << int{note.key} << "@" << note.time << "+" << note.length << "*"
+                 << int{note.velocity};
+        text << "\n";
+    }
+    return text.str();
+}
+
+}
+
+TEST(MidiImport, PairsNotes)
+{
+    struct Case {
+        int division;
+        const char* events;
+        const char* expected; // behind the record's name
+    };
+    const Case cases[] = {
+        {96, "00 90 3C 40 30 80 3C 00", " 60@0+48*64"},
+        {96, "00 90 3C 40 30 3C 00", " 60@0+48*64"},
+        {96, "00 90 3C 40", " 60@0+0*64"}, // never ended
+        {96, "00 90 3C 40 00 3C 00", " 60@0+1*64"}, // the shortest note
+        {480, "00 90 3C 40 00 3C 00", " 60@0+2*64"},
+        {96, "00 90 3C 40 30 3C 50 30 3C 00", " 60@0+48*64 60@48+48*80"}, // repeated while it sounds
+        {96, "00 90 3C 50 00 3C 64 10 3C 00", " 60@0+16*100"},
+        {96, "00 90 3C 64 00 3C 50 10 3C 00", " 60@0+16*100"},
+        {96, "00 80 3C 40", ""},
+        {96, "00 90 3C FF 10 90 FF 40 10 3C 00", " 60@0+32*127"}, // damaged
+        {96, "00 C0 07 00 C0 08", ""},
+    };
+    for (const Case& test : cases) {
+        std::string program = std::string(test.events).starts_with("00 C0") ? "7" : "-1";
+        EXPECT_EQ(text_of(midi_file(test.division, {test.events})),
+            "Track/0/" + program + ":" + test.expected + "\n")
+            << test.events;
+    }
+}
+
+TEST(MidiImport, GroupsNotesByTrackAndChannel)
+{
+    struct Case {
+        std::initializer_list<std::string_view> tracks;
+        const char* joined;
+        const char* separate;
+    };
+    const Case cases[] = {
+        // Two channels in one track: each note finds its own end.
+        {{"00 90 3C 40 00 99 24 40 10 90 3C 00 00 99 24 00 00 90 3D 40 08 3D 00"},
+            "Track/0/-1: 60@0+16*64 61@16+8*64\nTrack/9/-1: 36@0+16*64\n",
+            "/0/-1: 60@0+16*64 61@16+8*64\n/9/-1: 36@0+16*64\n"},
+        // Tracks without names
+        {{"00 90 3C 40 10 3C 00", "00 90 3E 40 10 3E 00"}, "Track/0/-1: 60@0+16*64\nTrack/0/-1: 62@0+16*64\n",
+            "/0/-1: 60@0+16*64\n/0/-1: 62@0+16*64\n"},
+        // Tracks of one name. The note that the first leaves open stays open.
+        {{"00 FF 03 01 41 20 90 3C 40", "00 FF 03 01 41 10 90 3C 40 10 3C 00"},
+            "A/0/-1: 60@32+0*64 60@16+16*64\n", "A/0/-1: 60@32+0*64\nA/0/-1: 60@16+16*64\n"},
+        // Different names
+        {{"00 FF 03 01 41 00 90 3C 40 10 3C 00", "00 FF 03 01 42 00 90 3C 40 10 3C 00"},
+            "A/0/-1: 60@0+16*64\nB/0/-1: 60@0+16*64\n", "A/0/-1: 60@0+16*64\nB/0/-1: 60@0+16*64\n"},
+        // The instrument's name serves where the track has none, also when it comes late.
+        {{"00 FF 04 01 49 00 90 3C 40", "00 90 3E 40 00 FF 04 01 4A 10 3E 00"},
+            "I/0/-1: 60@0+0*64\nJ/0/-1: 62@0+16*64\n", "I/0/-1: 60@0+0*64\nJ/0/-1: 62@0+16*64\n"},
+        // It names no record of an earlier track.
+        {{"00 90 3C 40", "00 FF 04 01 49 00 90 3E 40"}, "Track/0/-1: 60@0+0*64\nI/0/-1: 62@0+0*64\n",
+            "/0/-1: 60@0+0*64\nI/0/-1: 62@0+0*64\n"},
+        // Controllers alone: only those that shape the sound, and pitch bends
+        {{"00 B0 07 40", "00 B1 20 40", "00 E2 00 40"}, "", "/0/-1:\n/2/-1:\n"},
+    };
+    for (const Case& test : cases) {
+        std::string file = midi_file(96, test.tracks);
+        EXPECT_EQ(text_of(file), test.joined) << *test.tracks.begin();
+        EXPECT_EQ(text_of(file, separate), test.separate) << *test.tracks.begin();
+    }
+}
+
+TEST(MidiImport, KeepsTempoMetreAndMarkers)
+{
+    MidiFileImport plain = import_bytes(midi_file(96, {"00 90 3C 40"}));
+    EXPECT_EQ(plain.tempo, 120);
+    EXPECT_EQ(plain.numerator, 4);
+    EXPECT_EQ(plain.denominator, 4);
+
+    MidiFileImport import = import_bytes(midi_file(96,
+        {"00 FF 58 04 06 03 18 08 00 FF 51 03 07 A1 20 10 FF 51 03 06 1A 80 10 FF 06 02 41 6D 00 FF 51 03 00 "
+         "00 00"}));
+    EXPECT_EQ(import.tempo, 150);
+    EXPECT_EQ(import.numerator, 6);
+    EXPECT_EQ(import.denominator, 8);
+    ASSERT_EQ(import.markers.size(), 1u);
+    EXPECT_EQ(import.markers[0].time, 32);
+    EXPECT_EQ(import.markers[0].text, "Am");
+
+    EXPECT_EQ(import_bytes(midi_file(96, {"00 FF 58 04 04 28 18 08"})).denominator, 0);
+}
+
+TEST(MidiImport, TurnsTimesIntoSongTicks)
+{
+    MidiFileImport import = import_bytes(midi_file(480, {"00 90 3C 40"}));
+    EXPECT_EQ(import.ToSongTicks(960), 512);
+    EXPECT_EQ(import.ToSongTicks(1), 0);
+    EXPECT_EQ(import.ToSongTicks(int64_t{1} << 62), 0x7FFFFF);
+}
+
+TEST(MidiImport, SaysWhyAFileGivesNoSong)
+{
+    TempFolder folder;
+    constexpr const char* unreadable = "The requested MIDI file could not be opened.";
+    constexpr const char* empty = "Invalid or empty MIDI file.";
+    struct Case {
+        std::string file;
+        const char* expected;
+        bool has_song; // for those who don't ask
+    };
+    const Case cases[] = {
+        {midi_file(96, {"00 90 3C 40"}), "", true},
+        {midi_file(0, {"00 90 3C 40"}), "", false},
+        {"", unreadable, false},
+        {"Dear diary, today was a long day.", empty, false},
+        {midi_file(96, {"00 FF 51 03 07 A1 20"}), empty, true},
+        {midi_file(0xE728, {"00 90 3C 40"}), empty, false}, // counts video frames
+        {midi_file(96, {"00 90 3C 40 00 F1", "00 90 3C 40 00 F2"}),
+            "unexpected byte: 0xf1\nunexpected byte: 0xf2\n", true},
+    };
+    for (const Case& test : cases) {
+        MidiImportContext context;
+        EXPECT_EQ(context.ReadMidiFile(folder.Write("dropped.mid", test.file)), test.expected);
+        EXPECT_EQ(import_bytes(test.file).division > 0, test.has_song) << test.expected;
+    }
+    for (const char* path : {"", "/", "no such file", "/dev/zero"})
+        EXPECT_EQ(MidiImportContext().ReadMidiFile(path), unreadable) << path;
+}
+
+TEST(MidiImport, RefusesWhatIsNoMusicAnyMore)
+{
+    std::string note = from_hex("01 90 3C 40");
+    std::string many_tracks = midi_file(96, {});
+    for (int i = 0; i < 2000; i++)
+        many_tracks += midi_chunk("MTrk", note);
+    std::string many_notes = note;
+    std::string repeated_note = from_hex("01 3C 40");
+    for (int i = 0; i < 500'000; i++)
+        many_notes += repeated_note;
+    for (const std::string& file : {many_tracks, midi_file(96, {}) + midi_chunk("MTrk", many_notes)}) {
+        MidiFileImport import = import_bytes(file);
+        EXPECT_EQ(import.errors, "The MIDI file is too large.");
+        EXPECT_EQ(import.division, 0);
+    }
+
+    TempFolder folder;
+    std::string path = folder.Write("large.mid", midi_file(96, {"00 90 3C 40"}));
+    std::filesystem::resize_file(path, int64_t{1} << 36); // takes no place on the disk
+    EXPECT_EQ(MidiImportContext().ReadMidiFile(path), "The MIDI file is too large.");
+}
+
+TEST(MidiImport, ClassifiesTracks)
+{
+    TempFolder folder;
+    struct Case {
+        const char* events; // at 96 ticks a quarter note
+        const char* kind;
+        int start;
+        int end;
+    };
+    const Case cases[] = {
+        {"00 B0 07 40", "Empty", 0, 0},
+        {"00 90 3C 40 60 3C 00", "Monophonic", 0, 256},
+        {"64 90 3C 40 64 3C 00", "Monophonic", 256, 768},
+        // Each note overlaps the next one by a quarter note: once is no chord.
+        {"00 90 3C 40 60 3E 40 60 3C 00 60 3E 00", "Monophonic", 0, 768},
+        {"00 90 3C 40 60 3E 40 60 3C 00 00 40 40 60 3E 00 60 40 00", "Polyphonic", 0, 1024},
+        // The first note ends last.
+        {"00 90 3C 40 60 3E 40 60 3E 00 83 00 3C 00", "Monophonic", 0, 1536},
+        {"00 90 3C 40 60 3E 40", "Probably percussion", 0, 256},
+        {"00 99 3C 40 60 3C 00", "Percussion", 0, 256},
+        {"00 99 3C 40", "Percussion", 0, 0},
+        {"FF FF FF 7F 90 3C 40 FF FF FF 7F 3C 00", "Monophonic", 0x7FFF00, 0x7FFFFF},
+    };
+    for (const Case& test : cases) {
+        MidiImportContext context;
+        ASSERT_EQ(context.ReadMidiFile(folder.Write("song.mid", midi_file(96, {test.events}))), "");
+        ASSERT_EQ(context.tracks.size(), 1u);
+        const MIDITrackInfo& track = context.tracks[0];
+        EXPECT_EQ(track.kind, test.kind) << test.events;
+        EXPECT_EQ(track.used, track.kind != "Empty") << test.events;
+        EXPECT_EQ(track.analysed, track.kind == "Monophonic" || track.kind == "Polyphonic") << test.events;
+        EXPECT_EQ(track.start, test.start) << test.events;
+        EXPECT_EQ(track.end, test.end) << test.events;
+    }
+}
+
+TEST(MidiImport, FindsTheExtentOfAllTracks)
+{
+    TempFolder folder;
+    MidiImportContext context;
+    const char* late = "83 00 90 3C 40 60 3C 00"; // from tick 384 to 480
+    const char* later = "86 00 90 3C 40 60 3C 00"; // from tick 768 to 864
+    context.ReadMidiFile(folder.Write("song.mid", midi_file(96, {late, later})));
+    EXPECT_EQ(context.first, 1024);
+    EXPECT_EQ(context.last, 2304);
+    EXPECT_EQ(context.latest_end, 864);
+
+    context.ReadMidiFile(folder.Write("song.mid", midi_file(96, {late, "00 B0 07 40"})));
+    EXPECT_EQ(context.first, 0);
+    EXPECT_EQ(context.last, 1280);
+}
+
+TEST(MidiImport, TakesAnyBytes)
+{
+    std::string valid = midi_file(480,
+        {"00 FF 03 01 41 00 FF 58 04 06 03 18 08 00 FF 51 03 07 A1 20",
+            "00 C0 05 10 90 3C 40 81 40 3C 00 00 91 3C 40 05 90 3C 7F 00 FF 04 01 42 00 FF 06 01 43"});
+    auto import = [](const std::string& file) {
+        for (auto grouping : {joined, separate}) {
+            MidiFileImport result = import_bytes(file, grouping);
+            for (const PMIDITrackInfo& read_track : result.tracks) {
+                MIDITrackInfo track{read_track};
+                track.Classify(result);
+                EXPECT_LE(track.start, track.end);
+                for (const midi_import_event& note : track.events)
+                    EXPECT_GE(note.length, 0);
+            }
+        }
+    };
+    for (size_t size = 0; size <= valid.size(); size++)
+        import(valid.substr(0, size));
+    std::mt19937 random(1);
+    for (int i = 0; i < 10000; i++) {
+        std::string changed = valid;
+        changed[random() % changed.size()] = static_cast<char>(random());
+        import(changed);
+    }
+}
