@@ -1,0 +1,34 @@
+#include "platform/poller.h"
+
+#include "platform/clock.h"
+
+#include <algorithm>
+#include <climits>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <vector>
+
+namespace platform {
+
+Poller::Poller() : wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) { }
+
+void Poller::Wake()
+{
+    eventfd_write(wake_.Number(), 1);
+}
+
+void Poller::Wait(std::span<const int> descriptors, int64_t until_us)
+{
+    std::vector<pollfd> watched{{wake_.Number(), POLLIN, 0}};
+    for (int descriptor : descriptors)
+        watched.push_back({descriptor, POLLIN, 0});
+
+    int64_t left_ms = (std::max<int64_t>(until_us - steady_us(), 0) + 999) / 1000;
+    int timeout = until_us == never ? -1 : static_cast<int>(std::min<int64_t>(left_ms, INT_MAX));
+    poll(watched.data(), watched.size(), timeout);
+
+    eventfd_t count;
+    eventfd_read(wake_.Number(), &count);
+}
+
+}

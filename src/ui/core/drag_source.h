@@ -1,0 +1,14 @@
+#pragma once
+
+#include "ui/core/pixel_buffer.h"
+
+#include <span>
+#include <stop_token>
+#include <string>
+
+// Drags files to wherever the user lets go of the button that is pressed now. Blocks until then, on an X
+// connection of its own; nobody else may hold the pointer. True when somebody took the files.
+// The image hangs on the pointer at its hot point; null = the usual pointer. A stop ends the drag as if the
+// user had given up.
+bool drag_files_out(std::span<const std::string> paths, const PBufferWindow* image, int hot_x, int hot_y,
+    const std::stop_token& stop);
