@@ -63,17 +63,11 @@ void find_generator(PhraseDef& definition, const PBuffer& source)
     definition.rhythm_controller = std::move(known.rhythm_controller);
 }
 
-// Older versions ended before some of the lists.
-int read_notes(PhraseNoteList& notes, PBuffer& source)
-{
-    return source.IsAtEnd() ? 0 : notes.Read(source);
-}
-
 int read_rhythm(PhraseDef& definition, PBuffer& source)
 {
     definition.rhythm_controller = {};
     if (source.ReadUInt8() == 0)
-        return read_notes(definition.rhythm_notes, source);
+        return source.IsAtEnd() ? 0 : definition.rhythm_notes.Read(source);
     definition.rhythm_controller = read_rhythm_controller(source);
     return definition.rhythm_controller ? 0 : -1;
 }
@@ -88,10 +82,9 @@ int read_generated(PhraseDef& definition, PBuffer& source)
     if (definition.flags & PhraseDef::stores_rhythm && read_rhythm(definition, source) != 0)
         return -1;
     definition.options = read_options(source);
-    if (!(source.ReadInt16() & has_notes))
-        definition.flags |= PhraseDef::stale;
-    else if (read_notes(definition.notes, source) != 0)
-        return -1;
+    if (source.ReadInt16() & has_notes && !source.IsAtEnd())
+        return definition.notes.Read(source);
+    definition.flags |= PhraseDef::stale;
     return 0;
 }
 

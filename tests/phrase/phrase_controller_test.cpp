@@ -100,8 +100,11 @@ protected:
 TEST_F(Controllers, ReadParameters)
 {
     PhraseController controller;
-    controller.AddParameter({.key = "density", .flags = ParameterDescription::constant, .value = 0.5f});
-    controller.AddParameter({.key = "order", .value = 3});
+    constexpr ParameterDescription descriptions[] = {
+        {.key = "density", .flags = ParameterDescription::constant, .value = 0.5f},
+        {.key = "order", .value = 3},
+    };
+    controller.AddParameters(descriptions);
     EXPECT_EQ(controller.GetParameterValue(0, 0), 0.5f);
     EXPECT_EQ(controller.GetParameterValue(1, 0), 0) << "no constant, and no points";
     EXPECT_EQ(controller.GetParameterValue(-1, 0), 0);
