@@ -1,5 +1,6 @@
 #include "ui/core/gradient.h"
 
+#include "framework/arithmetic.h"
 #include "framework/color.h"
 
 #include <array>
@@ -31,14 +32,8 @@ public:
         end_ = std::floor(to);
         start_color_ = from_color;
         end_color_ = to_color;
-
-        const int length = static_cast<int>(std::min(to - from, endless));
-        const Channels first = channels_of(from_color);
-        const Channels last = channels_of(to_color);
-        for (size_t i = 0; i < first.size(); i++) {
-            values_[i] = first[i] << 16;
-            steps_[i] = (last[i] - first[i]) * 65536 / (length > 0 ? length : 10);
-        }
+        const int length = to_int(to - from);
+        length_ = length > 0 ? length : 10;
     }
 
     uint32_t ColorAt(float pixel) const
@@ -47,23 +42,15 @@ public:
             return start_color_;
         if (pixel >= end_)
             return end_color_;
-        const auto step = static_cast<int64_t>(std::min(pixel - start_, endless));
-        uint32_t color = 0;
-        for (size_t i = 0; i < values_.size(); i++)
-            color |= static_cast<uint32_t>((values_[i] + steps_[i] * step) >> 16 & 0xFF) << (8 * i);
-        return color;
+        return gradient_color(start_color_, end_color_, to_int(pixel - start_), length_);
     }
 
 private:
-    // Over this many pixels no channel gets anywhere.
-    static constexpr float endless = 1 << 30;
-
     float start_;
     float end_;
     uint32_t start_color_;
     uint32_t end_color_;
-    std::array<int64_t, 4> values_; // with 16 fraction bits
-    std::array<int64_t, 4> steps_;
+    int length_;
 };
 
 void fill_rows(const PPixelArea& area, FillMode mode, const Ramp& ramp)
@@ -130,4 +117,17 @@ PRect buffer_fill_gradient(const PBufferWindow& buffer, uint32_t from_color, uin
     else
         fill_slanted(area, from_color, to_color, from, to);
     return area.rect;
+}
+
+uint32_t gradient_color(uint32_t from_color, uint32_t to_color, int pixel, int length)
+{
+    const Channels first = channels_of(from_color);
+    const Channels last = channels_of(to_color);
+    uint32_t color = 0;
+    for (size_t i = 0; i < first.size(); i++) {
+        const int64_t step = (last[i] - first[i]) * 65536 / length; // 16 fraction bits
+        const int64_t value = first[i] * 65536 + step * pixel;
+        color |= static_cast<uint32_t>(value >> 16 & 0xFF) << (8 * i);
+    }
+    return color;
 }

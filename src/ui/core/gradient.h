@@ -7,3 +7,7 @@
 // alphas run as well; on a slant the first one holds throughout. Returns the part that was visible.
 PRect buffer_fill_gradient(const PBufferWindow& buffer, uint32_t from_color, uint32_t to_color,
     const PRect& rect, PPoint from, PPoint to);
+
+// The colour of one pixel, counted from the first, of a gradient that is `length` pixels long. All four
+// channels run in equal steps.
+uint32_t gradient_color(uint32_t from_color, uint32_t to_color, int pixel, int length);

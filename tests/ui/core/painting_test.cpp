@@ -1,4 +1,5 @@
 #include "tests/ui/core/canvas.h"
+#include "ui/core/direct_renderer.h"
 #include "ui/core/gradient.h"
 #include "ui/core/lines.h"
 #include "ui/core/shapes.h"
@@ -80,6 +81,18 @@ const std::vector<Painter> painters = {
             return [place = any_point(at)](const PBufferWindow& view) {
                 static PStyledText text("[*1.3]A\u266D['dice']x\ny", nullptr, color);
                 text.Draw(view, place.x, place.y);
+            };
+        }},
+    {"picture",
+        [](Random& random, const Coordinate& at) -> Paint {
+            using enum PDirectRenderer::Kind;
+            constexpr PDirectRenderer::Kind kinds[] = {tab, outline, corner_pixels, image};
+            return [kind = kinds[random() % std::size(kinds)], mode = any_mode(random), rect = any_rect(at)](
+                       const PBufferWindow& view) {
+                PDirectRenderer picture;
+                picture.Add({.kind = kind, .colors = {color, 0xFF0000FF}, .mode = mode, .image = stamp()});
+                picture.SetFrame(rect);
+                picture.Draw(view);
             };
         }},
     {"frame",

@@ -4,6 +4,7 @@
 #include "framework/fourcc.h"
 #include "tests/ui/core/sheet/sheet.h"
 #include "ui/core/color_manager.h"
+#include "ui/core/direct_renderer.h"
 #include "ui/core/font_engine.h"
 #include "ui/core/shapes.h"
 #include "ui/core/svg_icon.h"
@@ -24,8 +25,8 @@ public:
 
     void PaintControls(std::string_view name)
     {
-        Box(UIColor::tab_selected, UIColor::tab_selected_text, name, {4, 4, 110, 22});
-        Box(UIColor::tab, UIColor::tab_text, "Settings", {112, 4, 176, 22});
+        Tab(UIColor::tab, UIColor::tab_text, 0x20FFFFFF, "Settings", {106, 4, 178, 25});
+        Tab(UIColor::tab_selected, UIColor::tab_selected_text, 0x40FFFFFF, name, {4, 4, 110, 25});
         Box(UIColor::help_background, UIColor::help_text, "Help", {182, 4, 222, 22});
 
         constexpr struct {
@@ -137,6 +138,23 @@ private:
     {
         Fill(ground, rect);
         Text(ink, text, {rect.left + 6, rect.top});
+    }
+    void Tab(uint32_t ground, uint32_t ink, uint32_t shine, std::string_view text, const PRect& rect)
+    {
+        const uint32_t color = colors_.GetColor(ground);
+        PDirectRenderer tab;
+        tab.Add({.kind = PDirectRenderer::Kind::tab, .colors = {blend_color(color, shine), color}});
+        tab.Add({.kind = PDirectRenderer::Kind::text,
+            .first = {{PAnchor::center}, {PAnchor::center, -1}},
+            .colors = {colors_.GetColor(ink)},
+            .text = std::make_unique<PStyledText>(text, PFontEngine::Instance().GetSystemMediumFont())});
+        tab.SetFrame({0, 0, rect.Width(), rect.Height()});
+
+        std::vector<uint32_t> pixels(static_cast<size_t>(rect.Width() * rect.Height()));
+        const PBufferWindow picture(
+            pixels.data(), static_cast<int>(rect.Width()), static_cast<int>(rect.Height()));
+        tab.Draw(picture);
+        buffer_blit(view_, picture, FillMode::blend, At(rect));
     }
     void Framed(uint32_t ground, uint32_t edge, uint32_t ink, std::string_view text, const PRect& rect)
     {
