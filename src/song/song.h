@@ -141,6 +141,9 @@ private:
     void BuildTempoMap();
     void UpdateChangeMarks();
     void MarkHarmonyChanged();
+    void RenderTrack(Track& track);
+    bool RenderWaitingInstances();
+    bool RenderGhostTracks();
     void RebuildChordTrack();
     void RebuildScaleTrack();
 

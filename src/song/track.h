@@ -85,6 +85,9 @@ public:
     bool ghost_takes_final_notes = false;
     void SyncGhostInstances();
 
+    drummap drum_map; // of a percussion track
+    void ApplyDrumMap(const drummap& new_map); // its phrases go on playing the same drums
+
     // Variations of all phrases, and the track's own automation
 
     TArray<DeepPtr<PhraseController>> controllers; // the first is "Expression", or "Audio Gain"
@@ -93,6 +96,7 @@ public:
     // Rendering
 
     void InvalidateAll() override; // this track and all others of the song
+    void Invalidate(int from, int to); // this track alone
     bool IsDirty() const { return is_dirty_; }
     void RenderInvalidated(); // what is played
     void Render(); // what the phrase editor shows
@@ -139,3 +143,6 @@ private:
     std::shared_ptr<const TrackEvents> events_;
     float volume_ = 1;
 };
+
+// Gives a phrase what its parent has, so that it goes on by itself.
+void release_from_parent(PhraseInstance& instance);
