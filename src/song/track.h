@@ -65,6 +65,7 @@ public:
 
     // Harmony
 
+    // Of phrases that leave it to the track. At first chords keep their own.
     PhraseInstance::Voicing voicing;
     std::unique_ptr<PhraseController> phrase_envelope; // null: instances follow the song's
 
@@ -132,14 +133,20 @@ private:
     std::vector<std::shared_ptr<PhraseInstance>> instances_;
     bool needs_resort_ = false;
 
-    bool is_dirty_ = true;
+    bool is_dirty_ = false;
     int dirty_start_ = 0; // in ticks
-    int dirty_end_ = longest_song;
+    int dirty_end_ = 0;
     bool is_rendered_ = false; // in the pass that is under way
     TList<PhraseInstance*> waiting_instances_; // until the tracks of their parents are rendered
 
     MidiEventList event_lists_[2];
+    void SetContextTime(const SongFragment& fragment, int song_tick);
+    void SetContextScales(const PhraseInstance& instance);
+    void TellWhatEnds(const SongFragment& fragment, int song_tick);
     controller_parameters context_;
+    mutable MyChord chord_there_; // what the phrase asked for last, like the scale
+    mutable Scale scale_there_;
+
     std::shared_ptr<const TrackEvents> events_;
     float volume_ = 1;
 };

@@ -1,0 +1,113 @@
+// The order in which a song's tracks are rendered. A phrase may take its notes from one on another track, and
+// a ghost track takes all of them: so there are several passes, and what isn't ready yet makes others wait.
+
+#include "song/song.h"
+#include "song/track.h"
+
+#include <algorithm>
+
+bool Song::PrepareTracks()
+{
+    std::lock_guard guard(mutex_);
+    ApplyPendingChanges();
+    bool was_dirty = false;
+    for (Track* track : tracks_) {
+        track->is_rendered_ = false;
+        track->waiting_instances_.MakeEmpty();
+        was_dirty |= track->is_dirty_;
+    }
+    if (was_dirty)
+        std::ranges::fill(rendered_ranges_, RenderedRange());
+
+    for (Track* track : tracks_) {
+        if (!track->ghost_source)
+            RenderTrack(*track);
+    }
+    while (RenderWaitingInstances()) { }
+    while (RenderGhostTracks()) { }
+    RenderWaitingInstances(); // of parents on ghost tracks
+    return was_dirty;
+}
+
+void Song::RenderTrack(Track& track)
+{
+    track.RenderInvalidated();
+    track.is_rendered_ = true;
+}
+
+// False when it made no difference, and when none waits.
+bool Song::RenderWaitingInstances()
+{
+    int count_before = 0;
+    int count_after = 0;
+    for (Track* track : tracks_) {
+        if (track->ghost_source || track->waiting_instances_.IsEmpty())
+            continue;
+        TList<PhraseInstance*> waiting;
+        waiting.Swap(track->waiting_instances_);
+        for (PhraseInstance* instance : waiting)
+            track->Invalidate(instance->position, instance->position + instance->GetRootLength());
+        track->RenderInvalidated();
+        count_before += waiting.Count();
+        count_after += track->waiting_instances_.Count();
+    }
+    return count_after < count_before;
+}
+
+// False when none could be rendered: none is left, or their sources are ghosts of each other.
+bool Song::RenderGhostTracks()
+{
+    bool made_progress = false;
+    for (Track* track : tracks_) {
+        if (!track->ghost_source || track->is_rendered_ || !track->ghost_source->is_rendered_)
+            continue;
+        if (track->is_dirty_)
+            track->SyncGhostInstances();
+        RenderTrack(*track);
+        made_progress = true;
+    }
+    return made_progress;
+}
+
+void Song::RenderAllTracks()
+{
+    std::lock_guard guard(mutex_);
+    for (Track* track : tracks_) {
+        track->ClearInstanceMarks();
+        track->Render();
+    }
+}
+
+int Song::RenderRange(int from, int to, int kinds)
+{
+    std::lock_guard guard(mutex_);
+    PrepareTracks();
+    auto holds_range = [=](const RenderedRange& range) { return range.from == from && range.to == to; };
+    if (holds_range(rendered_ranges_[event_list_index_]))
+        return 1;
+    event_list_index_ = 1 - event_list_index_;
+    RenderedRange& range = rendered_ranges_[event_list_index_];
+    if (holds_range(range))
+        return 1;
+
+    range = {from, to};
+    int count = 0;
+    for (Track* track : tracks_) {
+        if (kinds != 0 && !(kinds & 1 << track->instrument.kind))
+            continue;
+        MidiEventList& list = track->event_lists_[event_list_index_];
+        track->RenderRange(from, to, list);
+        count += static_cast<int>(list.Events().size());
+    }
+    return count;
+}
+
+void Song::ResetGhostTracks(const Track* source)
+{
+    for (Track* track : tracks_) {
+        if (track->ghost_source != source || track->needs_resort_)
+            continue;
+        track->SetNeedsResort(true);
+        ResetGhostTracks(track);
+    }
+}
