@@ -133,7 +133,7 @@ class AudioServices {
 public:
     virtual ~AudioServices() = default;
 
-    // Null when the file is missing or not understood.
+    // Null when there is no such file. One that isn't understood has the encoding 0.
     virtual std::unique_ptr<AudioFile> OpenFile(const PString& path, bool is_aiff) { return nullptr; }
 
     // Frames per second of the audio output, 0 without one.

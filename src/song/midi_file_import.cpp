@@ -15,9 +15,10 @@ namespace {
 // Music is far below all of these. What lies above them would only take memory and time.
 constexpr int64_t largest_file = 16 << 20;
 constexpr size_t most_tracks = 1000;
-constexpr size_t most_events = 500'000;
+constexpr size_t most_notes = 500'000;
+constexpr size_t most_markers = 10'000;
 constexpr int longest_name = 127;
-constexpr int longest_report = 1000;
+constexpr int longest_report = 200;
 constexpr const char* too_large = "The MIDI file is too large.";
 
 // Collects what the importer wants from one file.
@@ -76,12 +77,12 @@ ImportHooks::ImportHooks(MidiFileImport& import, MidiFileImport::Tracks grouping
     : import_(import), joins_tracks_(grouping == MidiFileImport::Tracks::joined)
 {
     constexpr size_t smallest_note = 6; // bytes to start and end one
-    notes_.reserve(std::min(file_size / smallest_note, most_events));
+    notes_.reserve(std::min(file_size / smallest_note, most_notes));
 }
 
 bool ImportHooks::FoundTooMuch() const
 {
-    return has_too_many_tracks_ || notes_.size() == most_events || import_.markers.size() == most_events;
+    return has_too_many_tracks_ || notes_.size() == most_notes || import_.markers.size() == most_markers;
 }
 
 std::vector<midi_import_event> ImportHooks::TakeNotes()
@@ -163,7 +164,7 @@ void ImportHooks::Mf_noteon(int channel, int key, int velocity)
 {
     if (velocity == 0)
         return Mf_noteoff(channel, key, velocity);
-    if (key > 127 || notes_.size() == most_events)
+    if (key > 127 || notes_.size() == most_notes)
         return;
     int track = TrackOf(channel);
     int& sounding = sounding_[track][key];
@@ -227,7 +228,7 @@ void ImportHooks::Mf_textevent(int type, std::span<const uint8_t> bytes)
         bool has_new_track = import_.tracks.size() > first_new_track_;
         if (has_new_track && (import_.tracks.back().name.IsEmpty() || import_.tracks.back().name == "Track"))
             RenameLastTrack(text);
-    } else if (type == marker && import_.markers.size() < most_events) {
+    } else if (type == marker && import_.markers.size() < most_markers) {
         import_.markers.push_back({Mf_tracktime, text});
     }
 }

@@ -1,6 +1,7 @@
 #include "song/databases.h"
 
 #include "music/libraries.h"
+#include "phrase/services.h"
 #include "tests/temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -16,6 +17,7 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     const ChordDB* chords = chord_library;
     ASSERT_NE(chords, nullptr);
     EXPECT_EQ(MyChord::FromText("Am").name, "Minor");
+    EXPECT_NE(audio_services, &no_audio);
 
     load_databases(folder / "elsewhere");
     EXPECT_EQ(chord_library, chords);
@@ -27,6 +29,7 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     EXPECT_EQ(chord_library, nullptr);
     EXPECT_EQ(scale_library, nullptr);
     EXPECT_EQ(progression_library, nullptr);
+    EXPECT_EQ(audio_services, &no_audio);
     EXPECT_TRUE(folder.Read("DB/Scales.vzSCAL").starts_with("VZCD")); // it was saved
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -13,7 +14,7 @@ inline std::string from_hex(std::string_view text)
     return bytes;
 }
 
-inline std::string big_endian(uint32_t value, int size)
+inline std::string big_endian(uint64_t value, int size)
 {
     std::string bytes;
     for (int i = size - 1; i >= 0; i--)
@@ -23,13 +24,13 @@ inline std::string big_endian(uint32_t value, int size)
 
 inline std::string midi_chunk(std::string_view tag, std::string_view content)
 {
-    return std::string(tag) + big_endian(static_cast<uint32_t>(content.size()), 4) + std::string(content);
+    return std::string(tag) + big_endian(content.size(), 4) + std::string(content);
 }
 
 // A Standard MIDI File of format 1. Each track is given by its events, as from_hex reads them.
 inline std::string midi_file(int division, std::initializer_list<std::string_view> tracks)
 {
-    std::string header = big_endian(1, 2) + big_endian(static_cast<uint32_t>(tracks.size()), 2);
+    std::string header = big_endian(1, 2) + big_endian(tracks.size(), 2);
     std::string file = midi_chunk("MThd", header + big_endian(division, 2));
     for (std::string_view events : tracks)
         file += midi_chunk("MTrk", from_hex(events));

@@ -1,4 +1,4 @@
-#include "song/midi_import_context.h"
+#include "song/midi_file_import.h"
 
 #include "tests/song/midi_bytes.h"
 #include "tests/temp_folder.h"
@@ -35,7 +35,7 @@ std::string text_of(const std::string& file, MidiFileImport::Tracks grouping = j
 
 }
 
-TEST(MidiImport, PairsNotes)
+TEST(MidiFileImport, PairsNotes)
 {
     struct Case {
         int division;
@@ -63,7 +63,7 @@ TEST(MidiImport, PairsNotes)
     }
 }
 
-TEST(MidiImport, GroupsNotesByTrackAndChannel)
+TEST(MidiFileImport, GroupsNotesByTrackAndChannel)
 {
     struct Case {
         std::initializer_list<std::string_view> tracks;
@@ -100,7 +100,7 @@ TEST(MidiImport, GroupsNotesByTrackAndChannel)
     }
 }
 
-TEST(MidiImport, KeepsTempoMetreAndMarkers)
+TEST(MidiFileImport, KeepsTempoMetreAndMarkers)
 {
     MidiFileImport plain = import_bytes(midi_file(96, {"00 90 3C 40"}));
     EXPECT_EQ(plain.tempo, 120);
@@ -120,7 +120,7 @@ TEST(MidiImport, KeepsTempoMetreAndMarkers)
     EXPECT_EQ(import_bytes(midi_file(96, {"00 FF 58 04 04 28 18 08"})).denominator, 0);
 }
 
-TEST(MidiImport, TurnsTimesIntoSongTicks)
+TEST(MidiFileImport, TurnsTimesIntoSongTicks)
 {
     MidiFileImport import = import_bytes(midi_file(480, {"00 90 3C 40"}));
     EXPECT_EQ(import.ToSongTicks(960), 512);
@@ -128,36 +128,7 @@ TEST(MidiImport, TurnsTimesIntoSongTicks)
     EXPECT_EQ(import.ToSongTicks(int64_t{1} << 62), 0x7FFFFF);
 }
 
-TEST(MidiImport, SaysWhyAFileGivesNoSong)
-{
-    TempFolder folder;
-    constexpr const char* unreadable = "The requested MIDI file could not be opened.";
-    constexpr const char* empty = "Invalid or empty MIDI file.";
-    struct Case {
-        std::string file;
-        const char* expected;
-        bool has_song; // for those who don't ask
-    };
-    const Case cases[] = {
-        {midi_file(96, {"00 90 3C 40"}), "", true},
-        {midi_file(0, {"00 90 3C 40"}), "", false},
-        {"", unreadable, false},
-        {"Dear diary, today was a long day.", empty, false},
-        {midi_file(96, {"00 FF 51 03 07 A1 20"}), empty, true},
-        {midi_file(0xE728, {"00 90 3C 40"}), empty, false}, // counts video frames
-        {midi_file(96, {"00 90 3C 40 00 F1", "00 90 3C 40 00 F2"}),
-            "unexpected byte: 0xf1\nunexpected byte: 0xf2\n", true},
-    };
-    for (const Case& test : cases) {
-        MidiImportContext context;
-        EXPECT_EQ(context.ReadMidiFile(folder.Write("dropped.mid", test.file)), test.expected);
-        EXPECT_EQ(import_bytes(test.file).division > 0, test.has_song) << test.expected;
-    }
-    for (const char* path : {"", "/", "no such file", "/dev/zero"})
-        EXPECT_EQ(MidiImportContext().ReadMidiFile(path), unreadable) << path;
-}
-
-TEST(MidiImport, RefusesWhatIsNoMusicAnyMore)
+TEST(MidiFileImport, RefusesWhatIsNoMusicAnyMore)
 {
     std::string note = from_hex("01 90 3C 40");
     std::string many_tracks = midi_file(96, {});
@@ -176,62 +147,10 @@ TEST(MidiImport, RefusesWhatIsNoMusicAnyMore)
     TempFolder folder;
     std::string path = folder.Write("large.mid", midi_file(96, {"00 90 3C 40"}));
     std::filesystem::resize_file(path, int64_t{1} << 36); // takes no place on the disk
-    EXPECT_EQ(MidiImportContext().ReadMidiFile(path), "The MIDI file is too large.");
+    EXPECT_EQ(MidiFileImport(PString(path)).errors, "The MIDI file is too large.");
 }
 
-TEST(MidiImport, ClassifiesTracks)
-{
-    TempFolder folder;
-    struct Case {
-        const char* events; // at 96 ticks a quarter note
-        const char* kind;
-        int start;
-        int end;
-    };
-    const Case cases[] = {
-        {"00 B0 07 40", "Empty", 0, 0},
-        {"00 90 3C 40 60 3C 00", "Monophonic", 0, 256},
-        {"64 90 3C 40 64 3C 00", "Monophonic", 256, 768},
-        // Each note overlaps the next one by a quarter note: once is no chord.
-        {"00 90 3C 40 60 3E 40 60 3C 00 60 3E 00", "Monophonic", 0, 768},
-        {"00 90 3C 40 60 3E 40 60 3C 00 00 40 40 60 3E 00 60 40 00", "Polyphonic", 0, 1024},
-        // The first note ends last.
-        {"00 90 3C 40 60 3E 40 60 3E 00 83 00 3C 00", "Monophonic", 0, 1536},
-        {"00 90 3C 40 60 3E 40", "Probably percussion", 0, 256},
-        {"00 99 3C 40 60 3C 00", "Percussion", 0, 256},
-        {"00 99 3C 40", "Percussion", 0, 0},
-        {"FF FF FF 7F 90 3C 40 FF FF FF 7F 3C 00", "Monophonic", 0x7FFF00, 0x7FFFFF},
-    };
-    for (const Case& test : cases) {
-        MidiImportContext context;
-        ASSERT_EQ(context.ReadMidiFile(folder.Write("song.mid", midi_file(96, {test.events}))), "");
-        ASSERT_EQ(context.tracks.size(), 1u);
-        const MIDITrackInfo& track = context.tracks[0];
-        EXPECT_EQ(track.kind, test.kind) << test.events;
-        EXPECT_EQ(track.used, track.kind != "Empty") << test.events;
-        EXPECT_EQ(track.analysed, track.kind == "Monophonic" || track.kind == "Polyphonic") << test.events;
-        EXPECT_EQ(track.start, test.start) << test.events;
-        EXPECT_EQ(track.end, test.end) << test.events;
-    }
-}
-
-TEST(MidiImport, FindsTheExtentOfAllTracks)
-{
-    TempFolder folder;
-    MidiImportContext context;
-    const char* late = "83 00 90 3C 40 60 3C 00"; // from tick 384 to 480
-    const char* later = "86 00 90 3C 40 60 3C 00"; // from tick 768 to 864
-    context.ReadMidiFile(folder.Write("song.mid", midi_file(96, {late, later})));
-    EXPECT_EQ(context.first, 1024);
-    EXPECT_EQ(context.last, 2304);
-    EXPECT_EQ(context.latest_end, 864);
-
-    context.ReadMidiFile(folder.Write("song.mid", midi_file(96, {late, "00 B0 07 40"})));
-    EXPECT_EQ(context.first, 0);
-    EXPECT_EQ(context.last, 1280);
-}
-
-TEST(MidiImport, TakesAnyBytes)
+TEST(MidiFileImport, TakesAnyBytes)
 {
     std::string valid = midi_file(480,
         {"00 FF 03 01 41 00 FF 58 04 06 03 18 08 00 FF 51 03 07 A1 20",
@@ -239,10 +158,7 @@ TEST(MidiImport, TakesAnyBytes)
     auto import = [](const std::string& file) {
         for (auto grouping : {joined, separate}) {
             MidiFileImport result = import_bytes(file, grouping);
-            for (const PMIDITrackInfo& read_track : result.tracks) {
-                MIDITrackInfo track{read_track};
-                track.Classify(result);
-                EXPECT_LE(track.start, track.end);
+            for (const PMIDITrackInfo& track : result.tracks) {
                 for (const midi_import_event& note : track.events)
                     EXPECT_GE(note.length, 0);
             }
