@@ -2,9 +2,10 @@
 
 #include "framework/database.h"
 #include "music/chord.h"
-#include "music/pitch_class.h"
 
 #include <mutex>
+
+class ChordIndex;
 
 // The chord types that the program knows: every chord name comes from here. The first match wins, in the
 // order of the library's files.
@@ -16,6 +17,10 @@ class ChordDB : public Database2 {
 public:
     ChordDB() : Database2(flat) { }
     ~ChordDB() override { Save(); }
+
+    // For many lookups in a row, without copies: see chord_index.h. Keep the pointer while you use what it
+    // finds.
+    std::shared_ptr<const ChordIndex> Index() const;
 
     // The chords at this moment, with root C. Keep the pointer while you walk over them.
     std::shared_ptr<const std::vector<MyChord>> Chords() const;
@@ -33,20 +38,6 @@ public:
     // The least complex chord that has all these pitch classes, on the preferred root if there is one.
     bool FindSimplestContaining(int mask, int preferred_root, MyChord& found) const;
 
-    // Calls back with every chord (its own root is C) and every root on which it has all these pitch classes.
-    // "Major", "Minor" and "5th" are left out.
-    template <typename Callback> void ForEachContaining(int mask, Callback callback) const
-    {
-        auto chords = Chords();
-        for (const MyChord& chord : *chords) {
-            int chord_mask = IsBasic(chord) ? 0 : chord.PitchClassMask();
-            for (int root = 0; chord_mask != 0 && root < 12; root++) {
-                if ((mask & ~transpose_pitch_class_mask(chord_mask, root)) == 0)
-                    callback(chord, root);
-            }
-        }
-    }
-
     // Names the chord that these MIDI notes form, the lowest first: by its shape, then, if wished, as a
     // voicing of a known chord, else by its intervals. Without `keep_octave` it has none.
     MyChord FindOrCreateByNotes(std::span<const uint8_t> notes, bool keep_octave, bool match_voicings) const;
@@ -63,12 +54,8 @@ protected:
     void WriteHeader(PropertyList& file) override;
 
 private:
-    struct Index;
-    std::shared_ptr<const Index> CurrentIndex() const;
-    static bool IsBasic(const MyChord& chord);
-
     mutable std::mutex index_lock_; // held only to copy or replace the pointer
-    mutable std::shared_ptr<const Index> index_;
+    mutable std::shared_ptr<const ChordIndex> index_;
     mutable int index_revision_ = 0;
 };
 

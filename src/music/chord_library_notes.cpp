@@ -1,6 +1,7 @@
 // Chords told from their notes, and the names of those that the library doesn't know.
 
 #include "music/chord_library.h"
+#include "music/pitch_class.h"
 
 #include <algorithm>
 #include <charconv>

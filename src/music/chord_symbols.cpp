@@ -3,6 +3,7 @@
 #include "music/chord.h"
 #include "music/chord_library.h"
 #include "music/note_names.h"
+#include "music/pitch_class.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,6 +1,7 @@
 #include "music/libraries.h"
 
 #include "framework/menu.h"
+#include "music/chord_index.h"
 #include "music/library_menus.h"
 #include "tests/music/shipped_libraries.h"
 
@@ -123,8 +124,9 @@ TEST_F(Libraries, FindChordsByTheirPitchClasses)
 TEST_F(Libraries, VisitEveryChordThatHoldsThePitchClasses)
 {
     std::set<std::string> found;
-    chord_library->ForEachContaining(mask_of({0, 4}), [&](MyChord chord, int root) {
-        chord.root = root;
+    auto index = chord_library->Index();
+    index->ForEachContaining(mask_of({0, 4}), [&](ChordMatch match) {
+        MyChord chord = match.Chord();
         EXPECT_EQ(mask_of({0, 4}) & ~chord.PitchClassMask(), 0);
         found.insert(chord.FormatName(0, nullptr, {}).CStr());
     });

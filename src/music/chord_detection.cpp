@@ -1,0 +1,46 @@
+#include "music/chord_detection.h"
+
+#include "music/chord_strategies.h"
+
+#include <algorithm>
+
+// Whether notes that sound together are struck together or hardly overlap, and at least three do.
+static bool are_block_chords(std::span<const noteinfo> notes)
+{
+    static constexpr int tolerance = 12; // ticks
+    static constexpr int fewest = 3;
+
+    bool has_chord = false;
+    for (size_t i = 0, next = 0; i < notes.size(); i++) {
+        while (next < notes.size() && notes[next].start <= notes[i].start + tolerance)
+            next++;
+        if (next < notes.size() && notes[next].start < notes[i].end - tolerance)
+            return false;
+        size_t last = i + fewest - 1;
+        if (last < notes.size() && notes[last].start < std::max(notes[i].end, notes[i].start + 1))
+            has_chord = true;
+    }
+    return has_chord;
+}
+
+void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectList<MyChord*>& chords,
+    TimeSignature signature, int options, const PitchClassWeights* context)
+{
+    SoundingNotes sounding(notes);
+    ChordFinder finder(context);
+    end = end > 0 ? std::min(end, sounding.End()) : sounding.End();
+    auto track = are_block_chords(sounding.Notes())
+        ? detect_block_chords(sounding, finder, start, end)
+        : detect_bar_chords(sounding, finder, start, end, signature, options);
+
+    int count = static_cast<int>(track.size());
+    while (chords.Count() > count)
+        chords.RemoveItemAt(chords.Count() - 1);
+    while (chords.Count() < count)
+        chords.Add(std::make_unique<MyChord>());
+    for (int i = 0; i < count; i++) {
+        *chords[i] = track[i].chord.Chord();
+        chords[i]->position = track[i].position;
+        chords[i]->length = track[i].length;
+    }
+}
