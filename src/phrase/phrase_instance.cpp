@@ -27,6 +27,7 @@ PhraseInstance::PhraseInstance(const PhraseInstance& source, bool with_history)
         return;
     std::lock_guard guard(source.history_lock);
     history = source.history;
+    history_index = source.history_index;
 }
 
 PhraseInstance& PhraseInstance::operator=(const PhraseInstance& source)
@@ -38,6 +39,7 @@ PhraseInstance& PhraseInstance::operator=(const PhraseInstance& source)
     reach_ = -1;
     std::lock_guard guard(history_lock);
     history = std::move(copy.history);
+    history_index = copy.history_index;
     return *this;
 }
 

@@ -75,7 +75,6 @@ struct PhraseInstanceContent {
 
     PhraseInstance* parent = nullptr; // not owned, like the track
     PhraseTrack* track = nullptr;
-    int history_index = 0;
     int stored_word = 0; // means nothing to us, but is stored
 };
 
@@ -110,9 +109,11 @@ public:
     PhraseNoteList baked_events; // these two the track captured after resolving them
     PhraseNoteList baked_events_alt;
 
-    // Earlier definitions of a generated phrase
+    // Earlier definitions of a generated phrase. The lock guards them: instances are copied and stored while
+    // others change them.
 
-    TArray<DeepPtr<PhraseDef>> history; // guarded by history_lock
+    TArray<DeepPtr<PhraseDef>> history;
+    int history_index = 0;
     mutable std::mutex history_lock;
     void ClearHistory();
 
@@ -152,7 +153,8 @@ public:
 
     // Playing
 
-    // To be called whenever `events` changed: finds out what they cover, and prepares playing them.
+    // To be called whenever `events` changed: brings them in order, finds out what they cover, and prepares
+    // playing them.
     void UpdateExtent();
 
     int AccentVelocity(uint8_t level) const; // as the track's "Expression" has it

@@ -170,5 +170,6 @@ int PhraseInstance::Read(PBuffer& source)
     inherit_definition_notes = read.inherit_definition_notes;
     std::lock_guard guard(history_lock);
     history = std::move(read.history);
+    history_index = read.history_index;
     return 0;
 }

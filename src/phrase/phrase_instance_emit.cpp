@@ -75,26 +75,25 @@ void PhraseInstance::UpdateExtent()
     reach_ = key_switch_length;
     def.curves.RenderSamples();
     for (PhraseNoteEvent& event : events.events) {
-        if (!event.HasValidNote())
-            continue;
         event.cc_curves.RenderSamples();
         int time = playing_time(event, first_articulation.key >= 0);
         reach_ = std::max(reach_, time);
-        rendered_end = std::max(rendered_end, event.start + time);
+        if (event.HasValidNote())
+            rendered_end = std::max(rendered_end, event.start + time);
     }
 }
 
 int PhraseInstance::AccentVelocity(uint8_t level) const
 {
-    const PhraseController* expression = track && level > 127 ? track->ExpressionController() : nullptr;
+    static constexpr std::string_view captions[] = {"Weak Accent", "Medium Accent", "Strong Accent"};
+
+    const PhraseController* expression =
+        track && level >= weak_accent ? track->ExpressionController() : nullptr;
     if (!expression)
         return numeric_level(level);
-    std::string_view caption = level == strong_accent ? "Strong Accent"
-        : level == medium_accent                      ? "Medium Accent"
-        : level == weak_accent                        ? "Weak Accent"
-                                                      : "";
+    std::string_view caption = captions[level - weak_accent];
     auto parameter = std::ranges::find(expression->parameters, caption, &ParameterDescription::caption);
-    if (caption.empty() || parameter == expression->parameters.end())
+    if (parameter == expression->parameters.end())
         return 100;
     return data_byte(to_int(parameter->GetValueAt(position) * 1.27f));
 }

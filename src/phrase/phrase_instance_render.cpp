@@ -70,12 +70,15 @@ bool take_parent_notes(PhraseInstance& child)
         parent.events = parent.def.notes;
 
     child.def.curves = parent.def.curves;
-    child.def.notes = child.inherit_definition_notes ? parent.def.notes : parent.events;
+    if (child.inherit_definition_notes) {
+        child.def.notes = parent.def.notes;
+    } else {
+        child.def.notes = parent.events;
+        child.def.notes.events.RemoveIf(
+            [](const PhraseNoteEvent& event) { return event.flags & note_octave_copy; });
+    }
     child.def.notes.ResetVelocities();
     child.events = child.def.notes;
-    if (!child.inherit_definition_notes)
-        child.events.events.RemoveIf(
-            [](const PhraseNoteEvent& event) { return event.flags & note_octave_copy; });
     return true;
 }
 

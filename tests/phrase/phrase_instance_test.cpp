@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 TEST(PhraseInstance, TakesLengthAndSettingsFromItsDefinition)
 {
     PhraseDef definition = TestGenerators::Describe("Rhythm Mapper", {});
@@ -67,6 +69,23 @@ TEST(PhraseInstance, CopiesHaveContentOfTheirOwn)
 
     assigned.ClearHistory();
     EXPECT_TRUE(assigned.history.IsEmpty());
+}
+
+TEST(ThreadsPhraseInstance, IsCopiedWhileItsHistoryChanges)
+{
+    PhraseInstance instance;
+    std::jthread editor([&] {
+        for (int i = 0; i < 200; i++) {
+            instance.ClearHistory();
+            std::lock_guard guard(instance.history_lock);
+            instance.history.Add(std::make_unique<PhraseDef>());
+            instance.history_index = instance.history.Count();
+        }
+    });
+    for (int i = 0; i < 200; i++) {
+        PhraseInstance copy(instance);
+        EXPECT_EQ(copy.history_index, copy.history.Count());
+    }
 }
 
 TEST(PhraseInstance, CropsToItsNotes)

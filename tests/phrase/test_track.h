@@ -5,6 +5,7 @@
 #include "phrase/controller_parameters.h"
 #include "phrase/services.h"
 
+#include <algorithm>
 #include <vector>
 
 // A track whose answers the test chooses. Its song has one chord and one scale.
