@@ -146,6 +146,7 @@ void UIColorManager::ImportColors(std::span<const uint8_t> bytes, bool update_on
     PBuffer block(bytes);
     std::lock_guard guard(mutex_);
     const int known = static_cast<int>(entries_.size());
+    entries_.reserve(entries_.size() + bytes.size() / 8);
     if (block.PeekUInt32() == colors_tag)
         ReadPairs(block);
     else

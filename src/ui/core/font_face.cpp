@@ -80,8 +80,12 @@ std::vector<uint8_t> copy_coverage(const FT_Bitmap& bitmap)
     const ptrdiff_t pitch = bitmap.pitch;
     const uint8_t* row = pitch < 0 ? bitmap.buffer - pitch * (bitmap.rows - ptrdiff_t{1}) : bitmap.buffer;
     for (unsigned y = 0; y < bitmap.rows; y++, row += pitch) {
+        if (is_smooth) {
+            coverage.insert(coverage.end(), row, row + bitmap.width);
+            continue;
+        }
         for (unsigned x = 0; x < bitmap.width; x++)
-            coverage.push_back(is_smooth ? row[x] : row[x / 8] & 0x80 >> x % 8 ? 255 : 0);
+            coverage.push_back(row[x / 8] & 0x80 >> x % 8 ? 255 : 0);
     }
     return coverage;
 }

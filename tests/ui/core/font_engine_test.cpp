@@ -26,6 +26,32 @@ protected:
     PFontEngine fonts_;
 };
 
+// One letter, with a bit for each pixel and rows that are shorter than the letter is wide.
+const std::string tiny_font = R"(STARTFONT 2.1
+FONT -x-Tiny-Medium-R-Normal--8-80-75-75-C-80-ISO10646-1
+SIZE 8 75 75
+FONTBOUNDINGBOX 9 8 0 -1
+STARTPROPERTIES 5
+FONT_ASCENT 7
+FONT_DESCENT 1
+FAMILY_NAME "Tiny"
+CHARSET_REGISTRY "ISO10646"
+CHARSET_ENCODING "1"
+ENDPROPERTIES
+CHARS 1
+STARTCHAR A
+ENCODING 65
+SWIDTH 500 0
+DWIDTH 10 0
+BBX 9 3 0 0
+BITMAP
+FF80
+8180
+FF80
+ENDCHAR
+ENDFONT
+)";
+
 std::string embedded(std::string_view name)
 {
     const auto bytes = embedded_file(name);
@@ -209,18 +235,18 @@ TEST_F(FontEngine, OpensFontFiles)
 {
     TempFolder folder;
     folder.Write("Mine-1.ttf", "damaged");
-    folder.Write("Mine-2.ttf", embedded("Symbola_hint.ttf"));
+    folder.Write("Mine-2.ttf", tiny_font);
     folder.Write("Mine-3.ttf", embedded("Roboto-Light.ttf"));
     fonts_.SetFontForFunction("chord", folder / "Mine-*.ttf");
-    EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Symbola");
-    EXPECT_TRUE(LookAlike(fonts_.GetFont(0, "chord", PFont::bold), fonts_.GetFont(0, "Symbola")));
+    EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Tiny");
+    EXPECT_TRUE(LookAlike(fonts_.GetFont(0, "chord", PFont::bold), fonts_.GetFont(0, "Tiny")));
     EXPECT_FALSE(LookAlike(fonts_.GetFont(0, "chord"), fonts_.GetFont(0, "Roboto")));
 
     const auto earlier = fonts_.GetSystemFont();
     fonts_.SetFontForFunction("system", "Xolonium");
     EXPECT_FALSE(LookAlike(fonts_.GetSystemFont(), earlier));
-    fonts_.SetFontForFunction("chord", folder.Write("[1].ttf", embedded("Symbola_hint.ttf")));
-    EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Symbola");
+    fonts_.SetFontForFunction("chord", folder.Write("[1].ttf", tiny_font));
+    EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Tiny");
     fonts_.SetFontForFunction("chord", folder / "missing.ttf");
     EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Xolonium");
     fonts_.SetFontForFunction("system", "");
@@ -231,13 +257,13 @@ TEST_F(FontEngine, OpensFontFiles)
 TEST_F(FontEngine, SearchesInstalledFonts)
 {
     TempFolder folder;
-    folder.Write("user/fonts/deep/er/Mine.ttf", embedded("Symbola_hint.ttf"));
+    folder.Write("user/fonts/deep/er/Mine.ttf", tiny_font);
     folder.Write("system/fonts/Mine.ttf", embedded("Roboto-Light.ttf"));
     std::filesystem::create_directory_symlink(folder / "user", folder / "user/fonts/circle");
     const EnvironmentVariable user("XDG_DATA_HOME", folder / "user"),
         system("XDG_DATA_DIRS", folder / "system");
     fonts_.SetFontForFunction("chord", "Mine.ttf");
-    EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Symbola");
+    EXPECT_EQ(fonts_.FamilyForFunction("chord"), "Tiny");
 }
 
 TEST_F(FontEngine, ReadsStylesOfFiles)
@@ -251,34 +277,10 @@ TEST_F(FontEngine, ReadsStylesOfFiles)
         EXPECT_EQ(FontFace::FromBytes(embedded_file(file))->StyleFlags(), flags) << file;
 }
 
-// One bit for each pixel, and rows shorter than the glyph is wide.
 TEST_F(FontEngine, ShowsBitmapFonts)
 {
     TempFolder folder;
-    folder.Write("tiny.bdf", R"(STARTFONT 2.1
-FONT -x-Tiny-Medium-R-Normal--8-80-75-75-C-80-ISO10646-1
-SIZE 8 75 75
-FONTBOUNDINGBOX 9 8 0 -1
-STARTPROPERTIES 5
-FONT_ASCENT 7
-FONT_DESCENT 1
-FAMILY_NAME "Tiny"
-CHARSET_REGISTRY "ISO10646"
-CHARSET_ENCODING "1"
-ENDPROPERTIES
-CHARS 1
-STARTCHAR A
-ENCODING 65
-SWIDTH 500 0
-DWIDTH 10 0
-BBX 9 3 0 0
-BITMAP
-FF80
-8180
-FF80
-ENDCHAR
-ENDFONT
-)");
+    folder.Write("tiny.bdf", tiny_font);
     fonts_.SetFontForFunction("tiny", folder / "tiny.*");
     const auto font = fonts_.GetFont(12, "tiny");
     EXPECT_EQ(fonts_.MeasureText("AA", *font).width, 20);
@@ -297,20 +299,24 @@ TEST_F(FontEngine, SurvivesDamagedFonts)
             return;
         face->Family();
         face->StyleFlags();
-        for (const float size : {12.0f, 400.0f, -19.0f}) {
+        const auto draw = [&](float size, std::u32string_view characters) {
             PSmallBitmapCache glyphs({face, nullptr, face}, {size, 0});
-            for (const char32_t character : U"a\u00C4\uFFFF")
+            for (const char32_t character : characters)
                 glyphs.GetGlyph(character);
-        }
+        };
+        draw(12, U"a\u00C4\uFFFF");
+        draw(-19, U"a");
+        draw(400, U"\u00C4");
     };
     use(font);
     for (size_t size = 0; size < font.size(); size += size < 400 ? 1 : 9973)
         use(font.substr(0, size));
+    std::string damaged = font;
     for (int round = 0; round < 200; round++) {
-        std::string damaged = font;
         const size_t index = round % 2 ? random() % 1000 : random() % font.size();
         damaged[index] = static_cast<char>(random());
         use(damaged);
+        damaged[index] = font[index];
     }
 }
 

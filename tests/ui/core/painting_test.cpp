@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <limits>
@@ -196,8 +197,9 @@ protected:
     // `border` more pixels on each side may change.
     void ExpectNothingOutside(const Painter& painter, PPoint origin, int border = 0)
     {
+        Canvas canvas(width, height, 0, origin);
         for (int round = 0; round < 1500; round++) {
-            Canvas canvas(width, height, 0x55667788, origin);
+            std::ranges::fill(canvas.pixels, 0x55667788u);
             const Coordinate at = wild_coordinates(random_);
             const float left = static_cast<float>(random_() % 12), top = static_cast<float>(random_() % 9);
             const PRect clip(left, top, left + static_cast<float>(random_() % 16),
@@ -206,9 +208,10 @@ protected:
             painter.prepare(random_, [&] { return at() + origin.x; })(canvas.view);
             for (int y = 0; y < height; y++) {
                 for (int x = 0; x < width; x++) {
-                    const bool open = x >= clip.left - border && x < clip.right + border
-                        && y >= clip.top - border && y < clip.bottom + border && clip.HasArea();
-                    ASSERT_TRUE(open || canvas.At(x, y) == 0x55667788u)
+                    if (canvas.At(x, y) == 0x55667788u)
+                        continue;
+                    ASSERT_TRUE(clip.HasArea() && x >= clip.left - border && x < clip.right + border
+                        && y >= clip.top - border && y < clip.bottom + border)
                         << painter.name << " at " << x << ", " << y;
                 }
             }
