@@ -105,7 +105,7 @@ std::optional<Message> FileRun::ReadMessage()
     uint32_t stored_length;
     if (!ReadVarlen(stored_length))
         return std::nullopt;
-    int64_t length = std::clamp<int64_t>(stored_length, 0, std::max<int64_t>(BytesLeft(), 0));
+    int64_t length = std::min<int64_t>(stored_length, std::max<int64_t>(BytesLeft(), 0));
     if (!HasBytes(length))
         return std::nullopt;
     Message message(position_, length);
@@ -156,13 +156,10 @@ bool FileRun::ReadEvent()
     }
     hooks_.Mf_tracktime += delta;
 
-    uint8_t status = *position_;
-    if (status >= 0x80)
-        position_++;
-    if (status >= 0xF0)
-        return ReadSystemEvent(status) || ReportCut();
-    if (status >= 0x80)
-        running_status_ = status;
+    if (*position_ >= 0xF0)
+        return ReadSystemEvent(*position_++) || ReportCut();
+    if (*position_ >= 0x80)
+        running_status_ = *position_++;
     if (running_status_ == 0) {
         hooks_.Mf_reporterror("unexpected running status");
         position_++;
