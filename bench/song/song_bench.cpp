@@ -22,7 +22,7 @@ static void edit_song(benchmark::State& state)
     fill_song(song, 256);
     song.Root().UpdateChordSummaries(static_cast<int>(state.range(0)));
     for (auto _ : state) {
-        song.InsertFragment(5000, make_fragment(512));
+        song.InsertFragment(5000, 512, {});
         song.MarkStructureChanged();
         benchmark::DoNotOptimize(song.ChordTrack());
         benchmark::DoNotOptimize(song.ScaleTrack());

@@ -68,9 +68,9 @@ public:
     // One section in place of all that the line had. Only for a line.
     void SetSingleChildFragment(SongFragment* line, int length);
 
-    // Puts a chord section over others, which are cut or go; what doesn't fit into the line goes on in the
-    // next one. Mark the structure as changed when the last one is in.
-    void InsertFragment(int tick, std::unique_ptr<SongFragment> section);
+    // Puts a new chord section over others, which are cut or go. What doesn't fit into the line goes on in
+    // the next one. Mark the structure as changed when the last one is in.
+    void InsertFragment(int tick, int length, const SongFragmentContent& content);
 
     // One section for each chord. Gives the tick behind the last one; 0 when there is nothing to do.
     int InsertChordsAt(int tick, const TList<MyChord*>& chords);
@@ -93,7 +93,8 @@ public:
     void FillChordProgression(ChordProgression& progression);
     void ApplyProgression(const ChordProgression& progression, SongFragment& fragment);
 
-    // With live_chord on, tracks play the chord of the held notes in place of the written ones.
+    // With live_chord on, tracks play the chord of the held notes in place of the written ones. After a
+    // change of either call InvalidateAllTracks.
     bool live_chord = false;
     std::bitset<128> held_notes;
     MyChord GetHeldChord() const; // without notes when none is held

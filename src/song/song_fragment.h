@@ -13,7 +13,6 @@ class Song;
 
 // What the user gives a fragment. What is not set is inherited from the fragments around it.
 struct SongFragmentContent {
-    static constexpr float inherit_tempo = -1; // 0 is the same
     static constexpr float follow_host_tempo = -2;
     static constexpr TimeSignature follow_host_signature{0, 255};
 
@@ -23,7 +22,7 @@ struct SongFragmentContent {
     uint32_t colour = 0; // ARGB; 0 = not chosen yet
     bool selected = false;
 
-    float tempo = 0; // quarter notes per minute
+    float tempo = 0; // quarter notes per minute; 0 and -1 are none
     TimeSignature time_signature;
     Scale scale; // one named "Auto" follows the chord
     MyChord chord;
@@ -50,7 +49,7 @@ public:
     // Only on the root: how its chords are led, see UpdateChordSummaries.
     int voice_leading_mode = -1;
 
-    // On a chord section: something new begins here, see Song::UpdateChangeMarks.
+    // On a chord section: something new begins here. Song::ApplyPendingChanges finds out.
     bool scale_changes = false;
     bool tempo_changes = false;
     bool signature_changes = false;
@@ -72,8 +71,9 @@ public:
     std::unique_ptr<SongFragment> RemoveChild(int index);
     void Clear(); // deletes the children
 
-    // Divides the fragment at a tick counted from its start. Gives the new second half; null, and no change,
-    // for a tick that isn't inside, a placeholder and the root.
+    // Divides a chord section at a tick counted from its start. Gives the new second half. Null, and no
+    // change, for a tick that isn't inside, and for a fragment that can't be divided: one with children, a
+    // placeholder, the root.
     SongFragment* SplitAt(int offset);
 
     // Names and colours
@@ -85,7 +85,7 @@ public:
     // Gives this fragment and those below it a colour; only where there is none, unless forced.
     void AssignColors(bool force);
 
-    // Searching. None gives a placeholder's inside, since it has none.
+    // Searching
 
     // The fragment of that depth that holds the tick, or the deepest one there is. Null outside this
     // fragment.

@@ -4,13 +4,20 @@
 
 #include <algorithm>
 
-static std::unique_ptr<SongFragment> make_section(int length, const MyChord& chord)
+static std::unique_ptr<SongFragment> make_section(int start, int length, const SongFragmentContent& content)
 {
     auto section = std::make_unique<SongFragment>();
+    static_cast<SongFragmentContent&>(*section) = content;
+    section->start = start;
     section->length = length;
-    section->chord = chord;
-    section->tempo = SongFragment::inherit_tempo;
     return section;
+}
+
+static SongFragmentContent content_with(const MyChord& chord)
+{
+    SongFragmentContent content;
+    content.chord = chord;
+    return content;
 }
 
 SongFragment* Song::CreateDefaultStructure(int length, const Scale* scale)
@@ -32,7 +39,7 @@ void Song::SetSingleChildFragment(SongFragment* line, int length)
     if (line->Depth() != SongFragment::line_depth)
         return;
     line->Clear();
-    line->AddChild(make_section(length, MyChord::Major()));
+    line->AddChild(make_section(line->start, length, content_with(MyChord::Major())));
     MarkStructureChanged();
     ApplyPendingChanges();
 }
@@ -43,13 +50,8 @@ SongFragment* Song::FindLineAt(int tick)
     SongFragment* line = root_.FindAt(tick, SongFragment::line_depth);
     if (!line || line->Depth() != SongFragment::line_depth || line->IsPlaceholder())
         return nullptr;
-    if (line->IsLeaf()) {
-        auto section = std::make_unique<SongFragment>();
-        section->name = line->MakeUniqueChildName();
-        section->start = line->start;
-        section->length = line->length;
-        line->AddChild(std::move(section));
-    }
+    if (line->IsLeaf())
+        line->AddChild(make_section(line->start, line->length, {}))->name = line->MakeUniqueChildName();
     return line;
 }
 
@@ -63,12 +65,8 @@ static int make_room(SongFragment& line, const SongFragment& section, std::uniqu
         return others.Count();
     if (others[index]->start < section.start) {
         SongFragment& divided = *others[index];
-        if (divided.End() > section.End()) {
-            rest = std::make_unique<SongFragment>();
-            static_cast<SongFragmentContent&>(*rest) = divided;
-            rest->start = section.End();
-            rest->length = divided.End() - section.End();
-        }
+        if (divided.End() > section.End())
+            rest = make_section(section.End(), divided.End() - section.End(), divided);
         divided.length = section.start - divided.start;
         index++;
     }
@@ -81,25 +79,22 @@ static int make_room(SongFragment& line, const SongFragment& section, std::uniqu
     return index;
 }
 
-void Song::InsertFragment(int tick, std::unique_ptr<SongFragment> section)
+void Song::InsertFragment(int tick, int length, const SongFragmentContent& content)
 {
     SongEdit edit(*this);
     // What doesn't fit into the line goes on in the next one.
-    for (int left = section->length; left > 0;) {
+    while (length > 0) {
         SongFragment* line = FindLineAt(tick);
         if (!line)
             return;
-        auto piece = std::make_unique<SongFragment>();
-        static_cast<SongFragmentContent&>(*piece) = *section;
-        piece->name = line->MakeUniqueChildName();
-        piece->start = tick;
-        piece->length = std::min(left, line->End() - tick);
-        tick += piece->length;
-        left -= piece->length;
+        auto section = make_section(tick, std::min(length, line->End() - tick), content);
+        section->name = line->MakeUniqueChildName();
+        tick += section->length;
+        length -= section->length;
 
         std::unique_ptr<SongFragment> rest;
-        int index = make_room(*line, *piece, rest);
-        line->InsertChild(std::move(piece), index);
+        int index = make_room(*line, *section, rest);
+        line->InsertChild(std::move(section), index);
         if (rest) {
             rest->name = line->MakeUniqueChildName();
             line->InsertChild(std::move(rest), index + 1);
@@ -122,20 +117,17 @@ int Song::InsertChordsAt(int tick, const TList<MyChord*>& chords)
     root_.ClearSelection();
 
     // Sections begin on the grid. Each reaches to the next one, the last as far as its chord.
-    for (MyChord* chord : chords) {
-        const SongFragment* place = root_.FindAt(tick);
-        if (!place)
-            break;
-        MyChord inserted = *chord;
-        Scale scale = place->GetScale();
+    for (int i = 0; i < chords.Count() && tick < root_.End(); i++) {
+        MyChord chord = *chords[i];
+        Scale scale = root_.FindAt(tick)->GetScale();
         if (root_.chord_spelling != chord_naming_notes)
-            inserted.MakeScaleRelative(scale);
+            chord.MakeScaleRelative(scale);
         else
-            inserted.ResolveScaleDegrees(&scale);
+            chord.ResolveScaleDegrees(&scale);
         int start = tick / grid * grid;
-        tick += chord->length < 1 ? ticks_per_whole : chord->length;
-        int end = chord == chords.LastItem() ? tick : tick / grid * grid;
-        InsertFragment(start, make_section(end - start, inserted));
+        tick += chord.length < 1 ? ticks_per_whole : chord.length;
+        int end = i == chords.Count() - 1 ? tick : tick / grid * grid;
+        InsertFragment(start, end - start, content_with(chord));
     }
     MarkStructureChanged();
     ApplyPendingChanges();

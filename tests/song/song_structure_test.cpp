@@ -90,7 +90,7 @@ TEST(SongStructure, InsertsSections)
         add_line(*part, {512, 512});
         add_line(*part, {1024});
         song.ApplyPendingChanges();
-        song.InsertFragment(tick, make_fragment(length));
+        song.InsertFragment(tick, length, {});
         song.ApplyPendingChanges();
 
         SongFragment* first = part->Children()[0];
@@ -107,7 +107,7 @@ TEST(SongStructure, InsertsIntoALineWithoutSections)
     SongFragment* part = song.Root().AddChild(make_fragment(0, "P"));
     part->AddChild(make_fragment(1024, "L"));
     song.ApplyPendingChanges();
-    song.InsertFragment(256, make_fragment(256));
+    song.InsertFragment(256, 256, {});
     song.ApplyPendingChanges();
     EXPECT_EQ(structure_text(*part), "P(L(A:256 B:256 C:512))");
 }

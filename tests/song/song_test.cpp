@@ -30,7 +30,7 @@ TEST(SongEdit, TellsListenersWhenTheOutermostOneEnds)
     {
         SongEdit edit(song);
         SongFragment* part = song.Root().AddChild(make_fragment());
-        song.InsertFragment(0, make_fragment(512)); // nowhere yet: the part has no line
+        song.InsertFragment(0, 512, {}); // nowhere yet: the part has no line
         add_line(*part, {512, 512});
         song.MarkStructureChanged();
         EXPECT_EQ(listener.changes, 1);
@@ -85,7 +85,7 @@ TEST(ThreadsSong, IsEditedAndReadAtOnce)
         }
     });
     for (int i = 0; i < 300; i++) {
-        song.InsertFragment(i * 37 % 4096, make_fragment(256));
+        song.InsertFragment(i * 37 % 4096, 256, {});
         SongEdit edit(song);
         song.Root().tempo = 60 + i;
         song.MarkTempoChanged();
