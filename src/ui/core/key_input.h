@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ui/core/input_events.h"
+
+#include <bitset>
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+// A press or release as X tells it.
+struct RawKey {
+    uint32_t code = 0; // of X; 0 = there was none
+    uint32_t state = 0;
+    uint32_t time_ms = 0;
+    bool was_passed_on = false; // by the host, which doesn't want it back
+};
+
+// Where keys go.
+class KeyTarget {
+public:
+    virtual ~KeyTarget() = default;
+    virtual bool UseKey(const KeyEvent& event) = 0;
+    virtual void PassKeyOn(const RawKey& key, bool is_press) = 0; // to the host
+};
+
+// X tells of a key press, then SDL which key it is, then the keyboard's layout which text it makes, sometimes
+// a little later. This puts them together, and sends on to the host what the window has no use for.
+class KeyInput {
+public:
+    // In this order. The time is SDL's, in milliseconds.
+    void Press(std::shared_ptr<KeyTarget> target, const RawKey& key, uint32_t now_ms);
+    void Name(int32_t sdl_key);
+    void Type(const char* text);
+    void Release(KeyTarget& target, const RawKey& key);
+
+    // After all events that are there. A press that has waited longer than 10 ms for its text goes without.
+    void EndPoll(uint32_t now_ms);
+    bool IsWaiting() const { return press_.has_value(); }
+
+private:
+    struct KeyPress {
+        std::shared_ptr<KeyTarget> target;
+        RawKey key = {};
+        uint32_t since_ms = 0;
+        KeyEvent event = {};
+        std::optional<RawKey> release = {};
+    };
+
+    void Finish();
+
+    std::optional<KeyPress> press_;
+    std::weak_ptr<KeyTarget> last_target_; // of texts that come without a press
+    std::bitset<256> passed_on_; // presses whose release the host must get too
+};

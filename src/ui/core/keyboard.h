@@ -1,0 +1,41 @@
+#pragma once
+
+#include "framework/string.h"
+
+#include <cstdint>
+
+// What get_modifier_keys() tells, as bits. A lock counts while it is on.
+struct ModifierKey {
+    static constexpr int shift = 0x0001;
+    static constexpr int ctrl = 0x0002;
+    static constexpr int alt = 0x0004;
+    static constexpr int super = 0x0008;
+    static constexpr int caps_lock = 0x0010;
+    static constexpr int scroll_lock = 0x0020;
+    static constexpr int num_lock = 0x0040;
+    static constexpr int left_shift = 0x0080;
+    static constexpr int right_shift = 0x0100;
+    static constexpr int left_ctrl = 0x0200;
+    static constexpr int right_ctrl = 0x0400;
+    static constexpr int left_alt = 0x0800;
+    static constexpr int right_alt = 0x1000;
+    static constexpr int left_super = 0x2000;
+    static constexpr int right_super = 0x4000;
+};
+
+// The keys that are held at this moment, whoever has the keyboard. From any thread; 0 while no window is
+// open.
+int get_modifier_keys();
+
+// Our code of a key, from SDL's. Letters are capitals, F1 is 0x1001, the arrows are 28 to 31; a key without a
+// code of its own keeps SDL's. 0 for keys that only modify others.
+int ui_key_code(int32_t sdl_key);
+
+// The character that a key stands for by itself, 0 = none.
+int ui_key_char(int32_t sdl_key);
+
+// Whether a text may follow the press.
+bool ui_key_types(int32_t sdl_key);
+
+// Our code as users see it in a shortcut: "Page Up", "F5", "A".
+PString ui_key_name(int code);

@@ -1,0 +1,155 @@
+#include "ui/core/native_window.h"
+
+#include "platform/message_box.h"
+#include "ui/core/sdl_session.h"
+
+#include <SDL.h>
+#include <SDL_syswm.h>
+#include <X11/Xlib.h>
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr int largest_size = 16384;
+
+int clamp_size(int size)
+{
+    return std::clamp(size, 1, largest_size);
+}
+
+// A limit below 0 is none.
+int clamp_limit(float limit, int none)
+{
+    return limit < 0 ? none : static_cast<int>(std::clamp(limit, 1.0f, static_cast<float>(largest_size)));
+}
+
+NativeHandle x11_window(SDL_Window* window)
+{
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    return SDL_GetWindowWMInfo(window, &info) ? info.info.x11.window : 0;
+}
+
+}
+
+std::shared_ptr<NativeWindow> NativeWindow::Open(
+    SDLSession& session, NativeHandle host, int width, int height, WindowClient& client)
+{
+    uint32_t flags = SDL_WINDOW_HIDDEN | (host ? SDL_WINDOW_BORDERLESS : SDL_WINDOW_RESIZABLE);
+    int place = host ? 0 : static_cast<int>(SDL_WINDOWPOS_CENTERED);
+    SDL_Window* sdl_window =
+        SDL_CreateWindow("Quorvane", place, place, clamp_size(width), clamp_size(height), flags);
+    if (!sdl_window)
+        return nullptr;
+    std::shared_ptr<NativeWindow> window(new NativeWindow(session, sdl_window, host, client));
+    refuse_extended_input(session.XDisplay(), window->handle_);
+    if (!window->pixels_.Resize(window->size_.width, window->size_.height) || !window->MoveIntoHost())
+        return nullptr;
+    return window;
+}
+
+NativeWindow::NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client)
+    : session_(session), window_(window), handle_(x11_window(window)), host_(host), client_(client),
+      pointer_([this](const PointerEvent& event) {
+          if (window_)
+              client_.OnPointer(event);
+      }),
+      keyboard_(session.XDisplay(), handle_, host)
+{
+    SDL_GetWindowSize(window, &size_.width, &size_.height);
+    painted_size_ = size_;
+}
+
+// SDL_ShowWindow would wait until the window is there, but some hosts show it themselves, on the thread that
+// waits for us.
+bool NativeWindow::MoveIntoHost()
+{
+    Display* display = session_.XDisplay();
+    session_.HadError(); // earlier ones
+    if (host_) {
+        XSelectInput(display, host_, StructureNotifyMask);
+        XWindowAttributes host;
+        if (!XGetWindowAttributes(display, host_, &host))
+            return false;
+        host_size_ = {host.width, host.height};
+        XReparentWindow(display, handle_, host_, 0, 0);
+    }
+    XMapWindow(display, handle_);
+    return !session_.HadError();
+}
+
+void NativeWindow::Close()
+{
+    if (!window_)
+        return;
+    Display* display = session_.XDisplay();
+    keyboard_.Return();
+    if (host_)
+        XSelectInput(display, host_, NoEventMask);
+
+    // SDL waits until the window has vanished, for ever when the host has destroyed it.
+    XEvent vanished{};
+    vanished.xunmap = {UnmapNotify, 0, False, display, handle_, handle_, False};
+    XPutBackEvent(display, &vanished);
+    SDL_DestroyWindow(std::exchange(window_, nullptr));
+}
+
+void NativeWindow::Resize(int width, int height)
+{
+    if (!window_)
+        return;
+    XResizeWindow(session_.XDisplay(), handle_, clamp_size(width), clamp_size(height));
+    XFlush(session_.XDisplay());
+}
+
+void NativeWindow::SetSizeLimits(float min_width, float max_width, float min_height, float max_height)
+{
+    if (!window_ || host_)
+        return;
+    SDL_SetWindowMinimumSize(window_, 1, 1); // SDL refuses a maximum below the old minimum
+    SDL_SetWindowMaximumSize(
+        window_, clamp_limit(max_width, largest_size), clamp_limit(max_height, largest_size));
+    SDL_SetWindowMinimumSize(window_, clamp_limit(min_width, 1), clamp_limit(min_height, 1));
+}
+
+void NativeWindow::HandleHostEvent(const XEvent& event)
+{
+    if (event.type == DestroyNotify) {
+        host_ = 0;
+        Close();
+        client_.OnHostGone();
+    } else if (event.type == ConfigureNotify) {
+        // It may have been larger than our window from the start: only a change counts.
+        Size size{event.xconfigure.width, event.xconfigure.height};
+        if (size != std::exchange(host_size_, size))
+            Resize(size.width, size.height);
+    }
+}
+
+void NativeWindow::FitPixels()
+{
+    if (size_ == painted_size_)
+        return;
+    if (pixels_.Resize(size_.width, size_.height)) {
+        painted_size_ = size_;
+        client_.OnResize(size_.width, size_.height);
+    } else if (size_ != std::exchange(refused_size_, size_)) {
+        platform::show_message_box("Fatal error", "Window surface allocation failed.");
+    }
+}
+
+void NativeWindow::RunFrame()
+{
+    if (pointer_.IsHeld() && !is_pointer_lent_)
+        AskPointer();
+    pointer_.ReportMove();
+    SettleKeyboard();
+    if (window_)
+        FitPixels();
+    if (!window_)
+        return; // the client has closed it
+    PRect painted = client_.OnFrame(pixels_.View());
+    if (window_)
+        pixels_.Show(window_, painted);
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "ui/core/key_input.h"
+#include "ui/core/keyboard_focus.h"
+#include "ui/core/platform_window.h"
+#include "ui/core/pointer_tracker.h"
+#include "ui/core/window_pixels.h"
+
+class SDLSession;
+struct SDL_Window;
+union _XEvent;
+
+// The window of a PlatformWindow. On the user-interface thread, but for GetPointer().
+class NativeWindow : public KeyTarget {
+public:
+    // Null when it can't be made.
+    static std::shared_ptr<NativeWindow> Open(
+        SDLSession& session, NativeHandle host, int width, int height, WindowClient& client);
+    ~NativeWindow() override { Close(); }
+
+    // The client hears nothing any more.
+    void Close();
+    bool IsOpen() const { return window_ != nullptr; }
+
+    NativeHandle Handle() const { return handle_; }
+    NativeHandle Host() const { return host_; }
+    WindowClient& Client() { return client_; }
+
+    void Resize(int width, int height);
+    void SetSizeLimits(float min_width, float max_width, float min_height, float max_height);
+    PointerState GetPointer() const { return pointer_.State(); }
+    void WantKeyboard(bool is_wanted);
+
+    // So that another connection can follow a drag.
+    void LendPointer();
+    void TakePointerBack() { is_pointer_lent_ = false; }
+
+    // What X tells of this window or of the host's.
+    void HandleEvent(const _XEvent& event);
+    void RunFrame();
+
+    bool UseKey(const KeyEvent& event) override;
+    void PassKeyOn(const RawKey& key, bool is_press) override;
+
+private:
+    struct Size {
+        int width = 0;
+        int height = 0;
+        bool operator==(const Size&) const = default;
+    };
+
+    NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client);
+    bool MoveIntoHost();
+    void HandleHostEvent(const _XEvent& event);
+    void HandleButton(const _XEvent& event);
+    void HandleWheel(const _XEvent& event);
+    void AskPointer();
+    void FitPixels();
+    void SettleKeyboard();
+
+    SDLSession& session_;
+    SDL_Window* window_;
+    NativeHandle handle_;
+    NativeHandle host_;
+    WindowClient& client_;
+
+    Size size_; // as X tells it
+    Size host_size_;
+    WindowPixels pixels_;
+    Size painted_size_; // that the client has been told
+    Size refused_size_; // for lack of memory
+
+    PointerTracker pointer_;
+    bool is_pointer_lent_ = false;
+    KeyboardFocus keyboard_;
+    bool has_keyboard_ = false;
+    bool wants_keyboard_ = false;
+};

@@ -1,0 +1,57 @@
+#include "ui/core/platform_window.h"
+
+#include "ui/core/native_window.h"
+#include "ui/core/ui_thread.h"
+#include "ui/core/window_loop.h"
+
+std::unique_ptr<PlatformWindow> PlatformWindow::Open(
+    NativeHandle parent, int width, int height, WindowClient& client)
+{
+    std::shared_ptr<UIThread> thread = UIThread::Get();
+    if (!thread)
+        return nullptr;
+    std::shared_ptr<NativeWindow> window;
+    thread->Call([&] { window = thread->Loop().Open(parent, width, height, client); });
+    if (!window)
+        return nullptr;
+    return std::unique_ptr<PlatformWindow>(new PlatformWindow(std::move(thread), std::move(window)));
+}
+
+PlatformWindow::PlatformWindow(std::shared_ptr<UIThread> thread, std::shared_ptr<NativeWindow> window)
+    : thread_(std::move(thread)), window_(std::move(window))
+{
+}
+
+PlatformWindow::~PlatformWindow()
+{
+    thread_->Call([this] {
+        thread_->Loop().Close(window_);
+        window_.reset();
+    });
+}
+
+void PlatformWindow::Resize(int width, int height)
+{
+    thread_->Post([window = window_, width, height] { window->Resize(width, height); });
+}
+
+void PlatformWindow::SetSizeLimits(float min_width, float max_width, float min_height, float max_height)
+{
+    thread_->Post(
+        [=, window = window_] { window->SetSizeLimits(min_width, max_width, min_height, max_height); });
+}
+
+PointerState PlatformWindow::GetPointer() const
+{
+    return window_->GetPointer();
+}
+
+void PlatformWindow::TakeKeyboard()
+{
+    thread_->Post([window = window_] { window->WantKeyboard(true); });
+}
+
+void PlatformWindow::ReturnKeyboard()
+{
+    thread_->Post([window = window_] { window->WantKeyboard(false); });
+}

@@ -1,0 +1,68 @@
+#include "ui/core/pointer_tracker.h"
+
+#include <cmath>
+#include <utility>
+
+static constexpr uint32_t double_click_ms = 500;
+static constexpr float double_click_distance = 32;
+
+PointerState PointerTracker::State() const
+{
+    PackedState state = state_;
+    return {{static_cast<float>(state.x), static_cast<float>(state.y)}, state.buttons};
+}
+
+void PointerTracker::Store(PPoint at, int buttons)
+{
+    state_ = {static_cast<int16_t>(at.x), static_cast<int16_t>(at.y), buttons};
+}
+
+void PointerTracker::Move(PPoint at)
+{
+    PointerState before = State();
+    has_moved_ |= !(at == before.at);
+    Store(at, before.buttons);
+}
+
+void PointerTracker::ReportMove()
+{
+    if (std::exchange(has_moved_, false))
+        report_({.action = PointerAction::move, .at = State().at});
+}
+
+void PointerTracker::Leave(PPoint at)
+{
+    if (IsHeld())
+        return Move(at);
+    Store(at, 0);
+    has_moved_ = false;
+    report_({.action = PointerAction::leave, .at = at});
+}
+
+void PointerTracker::Press(int button, PPoint at, int modifiers, uint32_t time_ms)
+{
+    ReportMove();
+    Store(at, State().buttons | button);
+
+    bool goes_on = button == last_click_.button && time_ms - last_click_.time_ms < double_click_ms
+        && std::abs(at.x - last_click_.at.x) <= double_click_distance
+        && std::abs(at.y - last_click_.at.y) <= double_click_distance;
+    last_click_ = {button, goes_on ? last_click_.count + 1 : 1, at, time_ms};
+    report_({PointerAction::press, at, button, last_click_.count, modifiers});
+}
+
+void PointerTracker::Release(int button, PPoint at)
+{
+    ReportMove();
+    Store(at, State().buttons & ~button);
+    report_({.action = PointerAction::release, .at = at, .button = button});
+}
+
+void PointerTracker::Update(const PointerState& now)
+{
+    Move(now.at);
+    for (int button : {pointer_left, pointer_right, pointer_middle}) {
+        if (State().buttons & ~now.buttons & button)
+            Release(button, now.at);
+    }
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "ui/core/input_events.h"
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+
+// What the pointer does in one window, from X's own events: SDL loses sight of a drag at the window's edge as
+// long as the host has the keyboard. On the user-interface thread, but for State().
+class PointerTracker {
+public:
+    using Report = std::function<void(const PointerEvent&)>;
+
+    explicit PointerTracker(Report report) : report_(std::move(report)) { }
+
+    void Move(PPoint at);
+    void Leave(PPoint at);
+    void Press(int button, PPoint at, int modifiers, uint32_t time_ms);
+    void Release(int button, PPoint at);
+
+    // What X answers when asked while a button is held: a release gets lost when the pointer was taken from
+    // us.
+    void Update(const PointerState& now);
+
+    // Moves wait for the next event or frame, so that a fast mouse can't flood the window.
+    void ReportMove();
+
+    bool IsHeld() const { return State().buttons != 0; }
+    PointerState State() const; // from any thread
+
+private:
+    // Small enough to be read without a lock.
+    struct PackedState {
+        int16_t x = 0;
+        int16_t y = 0;
+        int32_t buttons = 0;
+    };
+    struct Click {
+        int button = -1;
+        int count = 0;
+        PPoint at;
+        uint32_t time_ms = 0;
+    };
+
+    void Store(PPoint at, int buttons);
+
+    Report report_;
+    std::atomic<PackedState> state_{PackedState()};
+    bool has_moved_ = false;
+    Click last_click_;
+};

@@ -1,0 +1,86 @@
+#include "ui/core/sdl_session.h"
+
+#include <SDL.h>
+#include <SDL_syswm.h>
+#include <X11/Xlib.h>
+#include <X11/extensions/XInput2.h>
+#include <algorithm>
+
+namespace {
+
+struct Hint {
+    const char* name;
+    const char* value;
+};
+
+constexpr Hint hints[] = {
+    {SDL_HINT_VIDEODRIVER, "x11"}, // otherwise SDL draws into nothing when there is no display
+    {SDL_HINT_NO_SIGNAL_HANDLERS, "1"}, {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
+    {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
+    {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"}, // a graphics driver in the host, to show finished pixels
+};
+
+// SDL tells its connection only by way of a window.
+Display* find_display()
+{
+    SDL_Window* window = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN);
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    bool is_x11 = window && SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11;
+    if (window)
+        SDL_DestroyWindow(window);
+    return is_x11 ? info.info.x11.display : nullptr;
+}
+
+}
+
+std::unique_ptr<SDLSession> SDLSession::Start()
+{
+    for (const Hint& hint : hints)
+        SDL_SetHintWithPriority(hint.name, hint.value, SDL_HINT_OVERRIDE);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+        return nullptr;
+    Display* display = find_display();
+    if (!display) {
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        return nullptr;
+    }
+    return std::unique_ptr<SDLSession>(new SDLSession(display));
+}
+
+SDLSession::SDLSession(Display* display) : display_(display), errors_(ConnectionNumber(display))
+{
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+    refuse_extended_input(display, DefaultRootWindow(display));
+}
+
+SDLSession::~SDLSession()
+{
+    HadError(); // SDL takes our handler away before the last errors have come
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    for (const Hint& hint : hints)
+        SDL_ResetHint(hint.name);
+}
+
+int SDLSession::Connection() const
+{
+    return ConnectionNumber(display_);
+}
+
+bool SDLSession::HadError()
+{
+    XSync(display_, False);
+    return errors_.HadError();
+}
+
+void refuse_extended_input(Display* display, unsigned long window)
+{
+    int count = 0;
+    XIEventMask* masks = XIGetSelectedEvents(display, window, &count);
+    if (!masks)
+        return;
+    for (XIEventMask* mask = masks; mask < masks + count; mask++)
+        std::fill_n(mask->mask, mask->mask_len, 0);
+    XISelectEvents(display, window, masks, count);
+    XFree(masks);
+}

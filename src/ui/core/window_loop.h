@@ -1,0 +1,48 @@
+#pragma once
+
+#include "ui/core/key_input.h"
+#include "ui/core/modifier_query.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+class NativeWindow;
+class SDLSession;
+class WindowClient;
+union _XEvent;
+
+// What the user-interface thread does between calls: gives each window its events and its frames.
+class WindowLoop {
+public:
+    static constexpr int64_t frame_us = 17'000;
+
+    // Null without a display.
+    static std::unique_ptr<WindowLoop> Start();
+    ~WindowLoop();
+
+    std::shared_ptr<NativeWindow> Open(NativeHandle host, int width, int height, WindowClient& client);
+    void Close(const std::shared_ptr<NativeWindow>& window);
+
+    // Handles what came, and paints when it is time.
+    void Run();
+
+    // When to run again: as soon as one of the connections can be read, and at this time of steady_us().
+    std::span<const int> Connections() const { return connections_; }
+    int64_t NextRun() const;
+
+    void RunFrame();
+
+private:
+    explicit WindowLoop(std::unique_ptr<SDLSession> session);
+    void HandleEvents();
+    void HandleX11Event(const _XEvent& event);
+
+    std::unique_ptr<SDLSession> session_;
+    ModifierQuery modifiers_;
+    std::vector<int> connections_;
+    std::vector<std::shared_ptr<NativeWindow>> windows_;
+    KeyInput keys_;
+    int64_t next_frame_us_ = 0;
+};

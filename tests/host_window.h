@@ -1,0 +1,85 @@
+#pragma once
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <cstdint>
+#include <vector>
+
+// The test library has them, too.
+#undef None
+#undef Bool
+#undef Status
+
+// A music host as plain as can be: a window on the screen that has the keyboard, and in it one for the
+// plug-in.
+class HostWindow {
+public:
+    static constexpr int left = 100; // of the plug-in's window on the screen
+    static constexpr int top = 80;
+
+    HostWindow(int width, int height) : display_(XOpenDisplay(nullptr))
+    {
+        Window root = DefaultRootWindow(display_);
+        outer_ = XCreateSimpleWindow(display_, root, left - 30, top - 40, 700, 500, 0, 0, 0x404040);
+        inner_ = XCreateSimpleWindow(display_, outer_, 30, 40, width, height, 0, 0, 0x800000);
+        XSelectInput(display_, outer_, KeyPressMask | KeyReleaseMask | ExposureMask);
+        XMapSubwindows(display_, outer_);
+        XMapWindow(display_, outer_);
+        XEvent shown;
+        XWindowEvent(display_, outer_, ExposureMask, &shown);
+        XSetInputFocus(display_, outer_, RevertToParent, CurrentTime);
+        XSync(display_, False);
+    }
+    ~HostWindow() { XCloseDisplay(display_); }
+    HostWindow(const HostWindow&) = delete;
+
+    Window Outer() const { return outer_; }
+    Window Inner() const { return inner_; }
+
+    void Resize(int width, int height)
+    {
+        XResizeWindow(display_, inner_, width, height);
+        XSync(display_, False);
+    }
+    void Destroy()
+    {
+        XDestroyWindow(display_, outer_);
+        XSync(display_, False);
+    }
+
+    Window KeyboardOwner() const
+    {
+        Window owner;
+        int revert;
+        XGetInputFocus(display_, &owner, &revert);
+        return owner;
+    }
+
+    // What the host's own window heard: the codes of pressed keys, negative when they were released.
+    std::vector<int> Keys()
+    {
+        XSync(display_, False);
+        XEvent event;
+        while (XCheckWindowEvent(display_, outer_, KeyPressMask | KeyReleaseMask, &event))
+            keys_.push_back(
+                event.type == KeyPress ? event.xkey.keycode : -static_cast<int>(event.xkey.keycode));
+        return keys_;
+    }
+    int KeyCode(KeySym symbol) const { return XKeysymToKeycode(display_, symbol); }
+
+    // A pixel of the screen, 0xRRGGBB, in the plug-in's window.
+    uint32_t Pixel(int x, int y) const
+    {
+        XImage* image =
+            XGetImage(display_, DefaultRootWindow(display_), left + x, top + y, 1, 1, AllPlanes, ZPixmap);
+        uint32_t pixel = static_cast<uint32_t>(XGetPixel(image, 0, 0));
+        XDestroyImage(image);
+        return pixel & 0xffffff;
+    }
+
+private:
+    Display* display_;
+    Window outer_;
+    Window inner_;
+    std::vector<int> keys_;
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// An X server without a screen, for as long as the test program runs. DISPLAY names it.
+class XServer {
+public:
+    static void Start() { static XServer server; }
+
+    // Moves the pointer, presses buttons and keys, as a user would: see `man xdotool`.
+    static void Do(const std::string& actions)
+    {
+        if (std::system(("xdotool " + actions).c_str()) != 0)
+            std::abort();
+    }
+
+private:
+    XServer()
+    {
+        int ends[2];
+        if (pipe(ends) != 0)
+            std::abort();
+        process_ = fork();
+        if (process_ == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM); // also when the test crashes
+            std::freopen("/dev/null", "w", stderr); // it complains about its keyboard
+            std::string number = std::to_string(ends[1]);
+            execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1024x768x24", "-noreset",
+                "-nolisten", "tcp", nullptr);
+            _exit(1);
+        }
+        close(ends[1]);
+        char number[16] = {};
+        for (int length = 0; length < 15 && read(ends[0], number + length, 1) == 1 && number[length] != '\n';)
+            length++;
+        close(ends[0]);
+        if (atoi(number) == 0 && number[0] != '0')
+            std::abort();
+        setenv("DISPLAY", (":" + std::to_string(atoi(number))).c_str(), 1);
+    }
+    ~XServer()
+    {
+        kill(process_, SIGTERM);
+        waitpid(process_, nullptr, 0);
+    }
+
+    pid_t process_;
+};
