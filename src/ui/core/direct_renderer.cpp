@@ -48,9 +48,9 @@ constexpr uint32_t corner_alphas[corner_size][corner_size] = {
     {242, 255, 255, 255},
 };
 
-void fill_pixel_at(const PBufferWindow& buffer, FillMode mode, uint32_t color, float x, float y)
+void set_pixel(const PBufferWindow& buffer, uint32_t color, float x, float y)
 {
-    buffer_fill_rect(buffer, mode, color, {x, y, x + 1, y + 1});
+    buffer_fill_rect(buffer, FillMode::copy, color, {x, y, x + 1, y + 1});
 }
 
 // The corner pixels are written, not blended: who clicks on a tab's picture hits it where it isn't
@@ -74,8 +74,8 @@ void draw_tab(
         for (int column = 0; column < corner_size; column++) {
             const uint32_t corner = (color & ~opaque) | corner_alphas[row][column] << 24;
             const auto inwards = static_cast<float>(column);
-            fill_pixel_at(buffer, FillMode::copy, corner, rect.left + inwards, y);
-            fill_pixel_at(buffer, FillMode::copy, corner, rect.right - 1 - inwards, y);
+            set_pixel(buffer, corner, rect.left + inwards, y);
+            set_pixel(buffer, corner, rect.right - 1 - inwards, y);
         }
     }
 }
