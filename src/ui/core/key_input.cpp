@@ -4,13 +4,13 @@
 
 #include <utility>
 
-static constexpr uint32_t text_wait_ms = 10;
+static constexpr int64_t text_wait_us = 10'000;
 
-void KeyInput::Press(std::shared_ptr<KeyTarget> target, const RawKey& key, uint32_t now_ms)
+void KeyInput::Press(std::shared_ptr<KeyTarget> target, const RawKey& key, int64_t now_us)
 {
     Finish();
     last_target_ = target;
-    press_ = {.target = std::move(target), .key = key, .since_ms = now_ms};
+    press_ = {.target = std::move(target), .key = key, .due_us = now_us + text_wait_us};
 }
 
 void KeyInput::Name(int32_t sdl_key)
@@ -26,8 +26,10 @@ void KeyInput::Name(int32_t sdl_key)
 
 void KeyInput::Type(const char* text)
 {
-    if (!press_)
+    if (!press_) {
         press_ = {.target = last_target_.lock()};
+        press_->event.modifiers = get_modifier_keys();
+    }
     press_->event.text = text;
     Finish();
 }
@@ -44,9 +46,9 @@ void KeyInput::Release(KeyTarget& target, const RawKey& key)
     target.PassKeyOn(key, false);
 }
 
-void KeyInput::EndPoll(uint32_t now_ms)
+void KeyInput::EndPoll(int64_t now_us)
 {
-    if (press_ && now_ms - press_->since_ms > text_wait_ms)
+    if (press_ && now_us > press_->due_us)
         Finish();
 }
 

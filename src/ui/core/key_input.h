@@ -27,21 +27,21 @@ public:
 // a little later. This puts them together, and sends on to the host what the window has no use for.
 class KeyInput {
 public:
-    // In this order. The time is SDL's, in milliseconds.
-    void Press(std::shared_ptr<KeyTarget> target, const RawKey& key, uint32_t now_ms);
+    // In this order. Times are those of platform::steady_us().
+    void Press(std::shared_ptr<KeyTarget> target, const RawKey& key, int64_t now_us);
     void Name(int32_t sdl_key);
     void Type(const char* text);
     void Release(KeyTarget& target, const RawKey& key);
 
     // After all events that are there. A press that has waited longer than 10 ms for its text goes without.
-    void EndPoll(uint32_t now_ms);
-    bool IsWaiting() const { return press_.has_value(); }
+    void EndPoll(int64_t now_us);
+    int64_t DueTime() const { return press_ ? press_->due_us : INT64_MAX; }
 
 private:
     struct KeyPress {
         std::shared_ptr<KeyTarget> target;
         RawKey key = {};
-        uint32_t since_ms = 0;
+        int64_t due_us = 0;
         KeyEvent event = {};
         std::optional<RawKey> release = {};
     };

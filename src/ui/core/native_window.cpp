@@ -83,10 +83,9 @@ void NativeWindow::Close()
 {
     if (!window_)
         return;
+    closing_.request_stop();
     Display* display = session_.XDisplay();
     keyboard_.Return();
-    if (host_)
-        XSelectInput(display, host_, NoEventMask);
 
     // SDL waits until the window has vanished, for ever when the host has destroyed it.
     XEvent vanished{};
@@ -113,18 +112,11 @@ void NativeWindow::SetSizeLimits(float min_width, float max_width, float min_hei
     SDL_SetWindowMinimumSize(window_, clamp_limit(min_width, 1), clamp_limit(min_height, 1));
 }
 
-void NativeWindow::HandleHostEvent(const XEvent& event)
+void NativeWindow::FollowHost(int width, int height)
 {
-    if (event.type == DestroyNotify) {
-        host_ = 0;
-        Close();
-        client_.OnHostGone();
-    } else if (event.type == ConfigureNotify) {
-        // It may have been larger than our window from the start: only a change counts.
-        Size size{event.xconfigure.width, event.xconfigure.height};
-        if (size != std::exchange(host_size_, size))
-            Resize(size.width, size.height);
-    }
+    Size size{width, height};
+    if (size != std::exchange(host_size_, size))
+        Resize(width, height);
 }
 
 void NativeWindow::FitPixels()

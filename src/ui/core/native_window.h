@@ -6,11 +6,13 @@
 #include "ui/core/pointer_tracker.h"
 #include "ui/core/window_pixels.h"
 
+#include <stop_token>
+
 class SDLSession;
 struct SDL_Window;
 union _XEvent;
 
-// The window of a PlatformWindow. On the user-interface thread, but for GetPointer().
+// The window of a PlatformWindow. On the user-interface thread, but for what says otherwise.
 class NativeWindow : public KeyTarget {
 public:
     // Null when it can't be made.
@@ -22,21 +24,28 @@ public:
     void Close();
     bool IsOpen() const { return window_ != nullptr; }
 
+    // From any thread.
+    PointerState GetPointer() const { return pointer_.State(); }
+    std::stop_token UntilClosed() const { return closing_.get_token(); }
+
     NativeHandle Handle() const { return handle_; }
     NativeHandle Host() const { return host_; }
     WindowClient& Client() { return client_; }
 
     void Resize(int width, int height);
     void SetSizeLimits(float min_width, float max_width, float min_height, float max_height);
-    PointerState GetPointer() const { return pointer_.State(); }
-    void WantKeyboard(bool is_wanted);
+    void TakeKeyboard() { AskForKeyboard(true); }
+    void ReturnKeyboard() { AskForKeyboard(false); }
 
     // So that another connection can follow a drag.
     void LendPointer();
     void TakePointerBack() { is_pointer_lent_ = false; }
 
-    // What X tells of this window or of the host's.
-    void HandleEvent(const _XEvent& event);
+    void HandleEvent(const _XEvent& event); // of this window
+
+    // The host's window may have been larger than ours from the start: only a change counts.
+    void FollowHost(int width, int height);
+
     void RunFrame();
 
     bool UseKey(const KeyEvent& event) override;
@@ -51,11 +60,11 @@ private:
 
     NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client);
     bool MoveIntoHost();
-    void HandleHostEvent(const _XEvent& event);
     void HandleButton(const _XEvent& event);
     void HandleWheel(const _XEvent& event);
     void AskPointer();
     void FitPixels();
+    void AskForKeyboard(bool is_wanted);
     void SettleKeyboard();
 
     SDLSession& session_;
@@ -63,6 +72,7 @@ private:
     NativeHandle handle_;
     NativeHandle host_;
     WindowClient& client_;
+    std::stop_source closing_;
 
     Size size_; // as X tells it
     Size host_size_;
@@ -73,6 +83,5 @@ private:
     PointerTracker pointer_;
     bool is_pointer_lent_ = false;
     KeyboardFocus keyboard_;
-    bool has_keyboard_ = false;
-    bool wants_keyboard_ = false;
+    std::optional<bool> wants_keyboard_; // not settled yet
 };

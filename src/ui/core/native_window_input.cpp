@@ -48,8 +48,6 @@ Window find_key_listener(Display* display, Window host)
 
 void NativeWindow::HandleEvent(const XEvent& event)
 {
-    if (event.xany.window == host_)
-        return HandleHostEvent(event);
     switch (event.type) {
     case MotionNotify:
         return pointer_.Move(point(event.xmotion.x, event.xmotion.y));
@@ -107,7 +105,7 @@ void NativeWindow::AskPointer()
         pointer_.Update({point(x, y), held_buttons(state)});
 }
 
-void NativeWindow::WantKeyboard(bool is_wanted)
+void NativeWindow::AskForKeyboard(bool is_wanted)
 {
     wants_keyboard_ = is_wanted;
     SettleKeyboard();
@@ -116,10 +114,10 @@ void NativeWindow::WantKeyboard(bool is_wanted)
 // When the keyboard changes hands, SDL lets go of the pointer: nobody would hear of a held button's release.
 void NativeWindow::SettleKeyboard()
 {
-    if (!window_ || wants_keyboard_ == has_keyboard_ || pointer_.IsHeld())
+    if (!window_ || !wants_keyboard_ || pointer_.IsHeld())
         return;
-    has_keyboard_ = wants_keyboard_;
-    has_keyboard_ ? keyboard_.Take() : keyboard_.Return();
+    *wants_keyboard_ ? keyboard_.Take() : keyboard_.Return();
+    wants_keyboard_.reset();
 }
 
 void NativeWindow::LendPointer()

@@ -1,5 +1,6 @@
 #include "ui/core/platform_window.h"
 
+#include "ui/core/drag_source.h"
 #include "ui/core/native_window.h"
 #include "ui/core/ui_thread.h"
 #include "ui/core/window_loop.h"
@@ -48,10 +49,21 @@ PointerState PlatformWindow::GetPointer() const
 
 void PlatformWindow::TakeKeyboard()
 {
-    thread_->Post([window = window_] { window->WantKeyboard(true); });
+    thread_->Post([window = window_] { window->TakeKeyboard(); });
 }
 
 void PlatformWindow::ReturnKeyboard()
 {
-    thread_->Post([window = window_] { window->WantKeyboard(false); });
+    thread_->Post([window = window_] { window->ReturnKeyboard(); });
+}
+
+bool PlatformWindow::DragFilesOut(
+    std::span<const std::string> paths, const PBufferWindow* image, int hot_x, int hot_y)
+{
+    std::shared_ptr<UIThread> thread = thread_; // the window may be closed meanwhile
+    std::shared_ptr<NativeWindow> window = window_;
+    thread->Call([&] { window->LendPointer(); });
+    bool is_taken = drag_files_out(paths, image, hot_x, hot_y, window->UntilClosed());
+    thread->Call([&] { window->TakePointerBack(); });
+    return is_taken;
 }

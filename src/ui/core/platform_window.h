@@ -25,7 +25,9 @@ public:
     virtual bool OnKey(const KeyEvent& event) { return false; } // false: the host gets the key back
     virtual void OnDrag(const DragEvent& event) { } // files or something else: over, left, dropped
     virtual void OnResize(int width, int height) { } // everything is to be painted anew
-    virtual void OnHostGone() { } // the host destroyed its window first
+
+    // The host destroyed its window first, or the user closed a window of its own: it is gone.
+    virtual void OnHostGone() { }
 };
 
 // A window of our own pixels, inside a window of the host.

@@ -53,6 +53,8 @@ void PointerTracker::Press(int button, PPoint at, int modifiers, uint32_t time_m
 
 void PointerTracker::Release(int button, PPoint at)
 {
+    if ((State().buttons & button) != button)
+        return; // Update() was faster than the event
     ReportMove();
     Store(at, State().buttons & ~button);
     report_({.action = PointerAction::release, .at = at, .button = button});

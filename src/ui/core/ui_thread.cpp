@@ -12,14 +12,15 @@ namespace {
 
 constexpr const char* thread_name = "QuorvaneUI";
 
-// Held by the thread, so that a new one waits until the last one has given SDL back.
-std::mutex sdl_use;
-thread_local bool has_sdl = false;
+std::mutex sdl_use; // held by the thread: a new one waits until the last one has given SDL back
 
 }
 
 struct UIThread::State {
     void Run();
+
+    static thread_local State* own; // of the thread itself, null on all others
+    std::weak_ptr<UIThread> users;
 
     PEvent has_started;
     bool has_display = false; // valid from then on
@@ -29,10 +30,12 @@ struct UIThread::State {
     std::unique_ptr<WindowLoop> loop; // only for the thread itself
 };
 
+thread_local UIThread::State* UIThread::State::own = nullptr;
+
 void UIThread::State::Run()
 {
     std::lock_guard lock(sdl_use);
-    has_sdl = true;
+    own = this;
     loop = WindowLoop::Start();
     has_display = loop != nullptr;
     has_started.Signal();
@@ -47,15 +50,17 @@ void UIThread::State::Run()
 
 std::shared_ptr<UIThread> UIThread::Get()
 {
+    if (State::own)
+        return State::own->users.lock(); // null when it has just let go of its last user
+
     static std::mutex mutex;
     static std::weak_ptr<UIThread> current;
     std::lock_guard lock(mutex);
     if (std::shared_ptr<UIThread> running = current.lock())
         return running;
-    if (has_sdl)
-        return nullptr; // the thread itself has just let go of its last user
 
     std::shared_ptr<UIThread> thread(new UIThread);
+    thread->state_->users = thread;
     if (thread->thread_.Resume() != 0)
         return nullptr;
     thread->state_->has_started.Wait();

@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/poller.h"
+#include "ui/core/drop_window.h"
 #include "ui/core/native_window.h"
 #include "ui/core/sdl_session.h"
 
@@ -10,6 +11,15 @@
 #include <X11/Xlib.h>
 #include <algorithm>
 
+// By way of the window manager.
+static bool is_closed_by_user(const XEvent& event)
+{
+    Display* display = event.xany.display;
+    return event.type == ClientMessage
+        && event.xclient.message_type == XInternAtom(display, "WM_PROTOCOLS", False)
+        && static_cast<Atom>(event.xclient.data.l[0]) == XInternAtom(display, "WM_DELETE_WINDOW", False);
+}
+
 std::unique_ptr<WindowLoop> WindowLoop::Start()
 {
     std::unique_ptr<SDLSession> session = SDLSession::Start();
@@ -17,8 +27,13 @@ std::unique_ptr<WindowLoop> WindowLoop::Start()
 }
 
 WindowLoop::WindowLoop(std::unique_ptr<SDLSession> session)
-    : session_(std::move(session)), connections_{session_->Connection()}
+    : session_(std::move(session)),
+      drops_(DropWindow::Open(
+          [this](NativeHandle window, const DragEvent& event) { HandleDrag(window, event); })),
+      connections_{session_->Connection()}
 {
+    if (drops_)
+        connections_.push_back(drops_->Descriptor());
 }
 
 WindowLoop::~WindowLoop() = default;
@@ -26,24 +41,44 @@ WindowLoop::~WindowLoop() = default;
 std::shared_ptr<NativeWindow> WindowLoop::Open(NativeHandle host, int width, int height, WindowClient& client)
 {
     std::shared_ptr<NativeWindow> window = NativeWindow::Open(*session_, host, width, height, client);
-    if (window)
-        windows_.push_back(window);
+    if (!window)
+        return nullptr;
+    windows_.push_back(window);
+    if (drops_)
+        drops_->Add(window->Handle());
     return window;
 }
 
 void WindowLoop::Close(const std::shared_ptr<NativeWindow>& window)
 {
+    if (!window->IsOpen())
+        return;
+    if (drops_)
+        drops_->Remove(window->Handle());
     window->Close();
     std::erase(windows_, window);
+}
+
+// Taken away by the host or, when it is a window of its own, by the user.
+void WindowLoop::LoseWindow(const std::shared_ptr<NativeWindow>& window)
+{
+    if (!window->IsOpen())
+        return;
+    Close(window);
+    window->Client().OnHostGone();
 }
 
 void WindowLoop::Run()
 {
     HandleEvents();
+    if (drops_)
+        drops_->HandleEvents();
     int64_t now_us = platform::steady_us();
     if (windows_.empty() || now_us < next_frame_us_)
         return;
-    next_frame_us_ = std::max(next_frame_us_ + frame_us, now_us);
+    next_frame_us_ += frame_us;
+    if (next_frame_us_ < now_us)
+        next_frame_us_ = now_us + frame_us; // don't make up for frames that were late
     RunFrame();
 }
 
@@ -51,7 +86,7 @@ int64_t WindowLoop::NextRun() const
 {
     if (XEventsQueued(session_->XDisplay(), QueuedAlready) > 0)
         return 0; // they came while something else was read
-    return windows_.empty() ? platform::Poller::never : next_frame_us_;
+    return windows_.empty() ? platform::Poller::never : std::min(next_frame_us_, keys_.DueTime());
 }
 
 // Clients may open and close windows while they are called.
@@ -77,24 +112,40 @@ void WindowLoop::HandleEvents()
             break;
         }
     }
-    keys_.EndPoll(SDL_GetTicks());
+    keys_.EndPoll(platform::steady_us());
 }
 
-// An event of the host's window concerns all windows in it.
 void WindowLoop::HandleX11Event(const XEvent& event)
 {
     for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_)) {
-        if (event.xany.window != window->Handle() && event.xany.window != window->Host())
+        bool is_own = event.xany.window == window->Handle();
+        if (!is_own && event.xany.window != window->Host())
             continue;
-        if (event.type != KeyPress && event.type != KeyRelease) {
+        if (event.type == DestroyNotify || is_closed_by_user(event))
+            LoseWindow(window);
+        else if (event.type == KeyPress || event.type == KeyRelease)
+            HandleKey(window, event);
+        else if (is_own)
             window->HandleEvent(event);
-            continue;
-        }
-        const XKeyEvent& key = event.xkey;
-        RawKey raw{key.keycode, key.state, static_cast<uint32_t>(key.time), key.send_event != 0};
-        if (event.type == KeyPress)
-            keys_.Press(window, raw, SDL_GetTicks());
-        else
-            keys_.Release(*window, raw);
+        else if (event.type == ConfigureNotify)
+            window->FollowHost(event.xconfigure.width, event.xconfigure.height);
+    }
+}
+
+void WindowLoop::HandleKey(const std::shared_ptr<NativeWindow>& window, const XEvent& event)
+{
+    const XKeyEvent& key = event.xkey;
+    RawKey raw{key.keycode, key.state, static_cast<uint32_t>(key.time), key.send_event != 0};
+    if (event.type == KeyPress)
+        keys_.Press(window, raw, platform::steady_us());
+    else
+        keys_.Release(*window, raw);
+}
+
+void WindowLoop::HandleDrag(NativeHandle handle, const DragEvent& event)
+{
+    for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_)) {
+        if (window->Handle() == handle && window->IsOpen())
+            window->Client().OnDrag(event);
     }
 }

@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+class DropWindow;
 class NativeWindow;
 class SDLSession;
 class WindowClient;
@@ -38,9 +39,13 @@ private:
     explicit WindowLoop(std::unique_ptr<SDLSession> session);
     void HandleEvents();
     void HandleX11Event(const _XEvent& event);
+    void HandleKey(const std::shared_ptr<NativeWindow>& window, const _XEvent& event);
+    void HandleDrag(NativeHandle handle, const DragEvent& event);
+    void LoseWindow(const std::shared_ptr<NativeWindow>& window);
 
     std::unique_ptr<SDLSession> session_;
     ModifierQuery modifiers_;
+    std::unique_ptr<DropWindow> drops_; // null when X refuses it
     std::vector<int> connections_;
     std::vector<std::shared_ptr<NativeWindow>> windows_;
     KeyInput keys_;
