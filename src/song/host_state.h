@@ -7,7 +7,9 @@
 // What the host says, and what the user has set about following it. All plug-ins of a process share one host:
 // the plug-in writes these on whatever thread hears of it, songs read them.
 
-inline std::atomic<float> host_tempo = 0; // quarter notes per minute; 0 until the host reports one
+// Quarter notes per minute, 0 until the host reports one. Songs that follow it want to hear of a change: see
+// Song::MarkTempoChanged.
+inline std::atomic<float> host_tempo = 0;
 
 // The numerator is up to 24; below 1 the host has not reported one.
 inline std::atomic<TimeSignature> host_time_signature = TimeSignature{0, 4};

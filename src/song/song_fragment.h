@@ -17,8 +17,6 @@ struct SongFragmentContent {
     static constexpr TimeSignature follow_host_signature{0, 255};
 
     PString name; // of a placeholder it begins with "." or "/"
-    PString text; // free label
-    PString comment;
     uint32_t colour = 0; // ARGB; 0 = not chosen yet
     bool selected = false;
 
