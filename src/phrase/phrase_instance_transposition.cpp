@@ -111,17 +111,37 @@ template <typename TryAmount> void try_both_ways(TryAmount try_amount)
     }
 }
 
-// The events that sound, from the lowest to the highest
-template <typename NoteOf> void sort_by_note(TArray<int>& indices, NoteOf note_of)
+// The notes with which the phrase ends, from the lowest to the highest
+TArray<int> closing_notes(PhraseInstance& instance)
 {
-    indices.RemoveIf([&](int index) { return !is_midi_note(note_of(index)); });
-    std::ranges::stable_sort(indices, {}, note_of);
+    TArray<int> indices;
+    instance.events.CollectEndsNear(instance.GetRootLength(), 0, indices);
+    TArray<int> notes;
+    for (int index : indices) {
+        if (instance.events.events[index].HasValidNote())
+            notes.Add(instance.events.events[index].note);
+    }
+    std::ranges::sort(notes);
+    return notes;
 }
 
-void keep_last(TArray<int>& indices, int count)
+// The events with which it begins, likewise
+TArray<int> opening_events(const PhraseNoteList& list, const PitchResolver& resolver)
 {
-    while (indices.Count() > count)
-        indices.RemoveAt(0);
+    auto note_of = [&](int index) { return resolver.Resolve(list.events[index]).note; };
+    TArray<int> indices;
+    list.CollectStartsNear(0, 0, indices);
+    if (indices.IsEmpty())
+        list.CollectNthOnset(0, indices);
+    indices.RemoveIf([&](int index) { return !is_midi_note(note_of(index)); });
+    std::ranges::stable_sort(indices, {}, note_of);
+    return indices;
+}
+
+void keep_last(TArray<int>& items, int count)
+{
+    while (items.Count() > count)
+        items.RemoveAt(0);
 }
 
 // Tells the track only when there is something new.
@@ -187,19 +207,8 @@ void PhraseInstance::MatchPitchesTo(PhraseInstance& previous, const MyChord* in_
     if (!in_scale)
         return change_transposition(*this, 0, transposition_mode);
     const TrialHarmony harmony(*this, in_chord, *in_scale, transposition_mode);
-    const PitchResolver in_place = harmony.Transposed(0);
-
-    TArray<int> opening;
-    events.CollectStartsNear(0, 0, opening);
-    if (opening.IsEmpty())
-        events.CollectNthOnset(0, opening);
-    sort_by_note(opening, [&](int index) { return in_place.Resolve(events.events[index]).note; });
-
-    const TArray<PhraseNoteEvent>& others = previous.events.events;
-    TArray<int> closing;
-    previous.events.CollectEndsNear(previous.GetRootLength(), 0, closing);
-    sort_by_note(closing, [&](int index) { return static_cast<int>(others[index].note); });
-
+    TArray<int> opening = opening_events(events, harmony.Transposed(0));
+    TArray<int> closing = closing_notes(previous);
     keep_last(opening, closing.Count());
     keep_last(closing, opening.Count());
 
@@ -211,7 +220,7 @@ void PhraseInstance::MatchPitchesTo(PhraseInstance& previous, const MyChord* in_
         const PitchResolver resolver = harmony.Transposed(amount);
         Distance distance;
         for (int i = 0; i < opening.Count(); i++) {
-            int difference = resolver.Resolve(events.events[opening[i]]).note - others[closing[i]].note;
+            int difference = resolver.Resolve(events.events[opening[i]]).note - closing[i];
             distance.balance += difference;
             distance.sum += std::abs(difference);
         }
