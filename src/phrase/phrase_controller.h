@@ -22,7 +22,8 @@ public:
     // Variations of a whole track work on many instances at once.
     using ProcessRange = void (*)(PhraseController&, VariationRange&, const controller_parameters&);
 
-    // Bits of `flags` that phrases know
+    // Bits of `flags` that phrases and tracks know
+    static constexpr uint32_t track_wide = 0x1; // a track runs it once over all phrases: process_range
     static constexpr uint32_t bypassed = 0x400;
     static constexpr uint32_t needs_next_phrase = 0x4000; // the context's options tell its first note
     static constexpr uint32_t holds_phrases = 0x10000; // `definitions` and `instances` are stored
@@ -98,6 +99,11 @@ public:
     {
         if (IsActive())
             process(*this, instance, context);
+    }
+    void RunOnRange(VariationRange& range, const controller_parameters& context)
+    {
+        if (process_range && !(flags & bypassed))
+            process_range(*this, range, context);
     }
 
     // How many ticks to fill: its own length, else the instance's, else that of the list to be filled.

@@ -2,32 +2,37 @@
 
 #include "music/libraries.h"
 #include "song/audio_file.h"
+#include "transforms/transforms.h"
 
 #include <optional>
 
 namespace {
 
+struct Databases {
+    explicit Databases(const PString& data_folder) : music(data_folder) { audio_services = &audio; }
+    ~Databases() { audio_services = &no_audio; }
+
+    MusicLibraries music;
+    Transforms transforms;
+    SongAudio audio;
+};
+
 std::mutex users_lock;
 int user_count = 0;
-std::optional<MusicLibraries> music_libraries;
-SongAudio song_audio;
+std::optional<Databases> databases;
 
 }
 
 void load_databases(const PString& data_folder)
 {
     std::lock_guard guard(users_lock);
-    if (user_count++ > 0)
-        return;
-    audio_services = &song_audio;
-    music_libraries.emplace(data_folder);
+    if (user_count++ == 0)
+        databases.emplace(data_folder);
 }
 
 void release_databases()
 {
     std::lock_guard guard(users_lock);
-    if (--user_count > 0)
-        return;
-    music_libraries.reset();
-    audio_services = &no_audio;
+    if (--user_count == 0)
+        databases.reset();
 }

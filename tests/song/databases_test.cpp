@@ -3,6 +3,7 @@
 #include "music/libraries.h"
 #include "phrase/services.h"
 #include "tests/temp_folder.h"
+#include "transforms/variation_library.h"
 
 #include <gtest/gtest.h>
 
@@ -18,6 +19,8 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     ASSERT_NE(chords, nullptr);
     EXPECT_EQ(MyChord::FromText("Am").name, "Minor");
     EXPECT_NE(audio_services, &no_audio);
+    ASSERT_NE(variation_library, nullptr);
+    EXPECT_NE(variation_library->FindItem("Expression"), nullptr);
 
     load_databases(folder / "elsewhere");
     EXPECT_EQ(chord_library, chords);
@@ -30,6 +33,7 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     EXPECT_EQ(scale_library, nullptr);
     EXPECT_EQ(progression_library, nullptr);
     EXPECT_EQ(audio_services, &no_audio);
+    EXPECT_EQ(variation_library, nullptr);
     EXPECT_TRUE(folder.Read("DB/Scales.vzSCAL").starts_with("VZCD")); // it was saved
 }
 

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "phrase/services.h"
+#include "transforms/variation_library.h"
+
+// What phrases get from this folder. While this lives, `transform_services` leads to it and
+// `variation_library` to its variations; there is one at a time.
+class Transforms : public TransformServices {
+public:
+    Transforms();
+    ~Transforms() override;
+    Transforms(const Transforms&) = delete;
+    Transforms& operator=(const Transforms&) = delete;
+
+    int ResolvePreset(const PString& name, PhraseController& controller) override
+    {
+        return variations_.ResolvePreset(name, controller);
+    }
+
+private:
+    VariationDB variations_;
+};

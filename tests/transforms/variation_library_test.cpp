@@ -1,0 +1,65 @@
+#include "transforms/variation_library.h"
+
+#include "framework/buffer.h"
+#include "phrase/phrase_controller.h"
+#include "phrase/phrase_instance.h"
+#include "transforms/expression.h"
+#include "transforms/transforms.h"
+
+#include <gtest/gtest.h>
+
+TEST(VariationLibrary, FindsVariationsByTheirExactNames)
+{
+    VariationDB library;
+    library.AddVariation([](PhraseController& controller) { controller.name = "Accents 4ths/8ths/16ths"; });
+    struct {
+        const char* name;
+        const char* found;
+    } cases[] = {
+        {"Expression", "Expression"},
+        {"Audio Gain", "Audio Gain"},
+        {"Drum Accents 8ths&16ths", "Accents 4ths/8ths/16ths"},
+        {"expression", nullptr},
+        {"drum accents 8ths&16ths", nullptr},
+        {"Expressio", nullptr},
+        {"", nullptr},
+    };
+    for (const auto& [name, found] : cases) {
+        PhraseController controller;
+        EXPECT_EQ(library.ResolvePreset(name, controller), found ? 0 : -1) << name;
+        EXPECT_EQ(controller.name, found ? found : "") << name;
+    }
+}
+
+TEST(VariationLibrary, ListsVariationsByName)
+{
+    VariationDB library;
+    for (int i = 1; i < library.Items().Count(); i++)
+        EXPECT_LT(strcmp_nocase(library.Items()[i - 1]->name.CStr(), library.Items()[i]->name.CStr()), 0);
+}
+
+TEST(VariationLibrary, StoredPhrasesFindTheirVariations)
+{
+    PhraseInstance instance;
+    auto expression = std::make_unique<PhraseController>();
+    expression_variation_describe(*expression);
+    expression->SetParameterValue(35, "strong");
+    instance.controllers.Add(std::move(expression));
+    PBuffer stored;
+    instance.Write(stored);
+
+    {
+        Transforms transforms;
+        PhraseInstance read;
+        stored.SetPosition(0);
+        ASSERT_EQ(read.Read(stored), 0);
+        ASSERT_EQ(read.controllers.Count(), 1);
+        EXPECT_EQ(read.controllers[0]->GetParameterValue(1, 0), 35);
+        EXPECT_TRUE(read.controllers[0]->IsActive());
+        EXPECT_EQ(variation_library->Items()[0]->name, "Audio Gain");
+    }
+    PhraseInstance read;
+    stored.SetPosition(0);
+    EXPECT_EQ(read.Read(stored), -1) << "reading without the variation would lose it";
+    EXPECT_EQ(variation_library, nullptr);
+}
