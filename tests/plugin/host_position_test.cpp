@@ -1,0 +1,173 @@
+#include "plugin/host_position.h"
+
+#include "song/tempo_map.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int beat = 24000; // samples of a quarter note
+
+TempoMap even_time(float tempo)
+{
+    return TempoMap(
+        {{.length = 1 << 20, .tempo = tempo, .follows_host = true, .time_signature = {4, 4}}}, 48000);
+}
+
+// "position+frames@offset", with a minus in front when the song doesn't play.
+std::string text(const HostPosition::Plan& plan)
+{
+    std::string text;
+    for (const HostPosition::Stretch& stretch : plan.stretches) {
+        text += text.empty() ? "" : " ";
+        text += (stretch.is_playing ? "" : "-") + std::to_string(stretch.position) + "+"
+            + std::to_string(stretch.frames) + (stretch.offset ? "@" + std::to_string(stretch.offset) : "");
+    }
+    return text + (plan.has_new_tempo ? " new tempo" : "");
+}
+
+class HostPositionTest : public testing::Test {
+protected:
+    // A block of 1000 frames where the host is `samples` behind its start.
+    std::string Play(int64_t samples) { return Play(samples, static_cast<double>(samples) / beat); }
+    std::string Play(int64_t samples, double at)
+    {
+        host.is_playing = true;
+        host.sample_position = samples;
+        host.position = at;
+        return text(position.Follow(host, 1000, song));
+    }
+    void Stop()
+    {
+        host.is_playing = false;
+        position.Follow(host, 1000, song);
+    }
+    void Loop(double start, double end)
+    {
+        host.is_looping = true;
+        host.loop_start = start;
+        host.loop_end = end;
+    }
+
+    TempoMap time = even_time(120);
+    HostTransport host{.tempo = 120};
+    HostPosition::Song song{.time = &time};
+    HostPosition position;
+};
+
+}
+
+TEST_F(HostPositionTest, FollowsTheHostFromWhereItStarts)
+{
+    EXPECT_EQ(text(position.Follow(host, 1000, song)), "-0+1000");
+    EXPECT_EQ(Play(2 * beat), "48000+1000");
+    EXPECT_EQ(Play(2 * beat + 1000), "49000+1000");
+    Stop();
+    EXPECT_EQ(Play(beat), "24000+1000");
+}
+
+TEST_F(HostPositionTest, StartsOnTheBeatThatTheHostMeans)
+{
+    struct Case {
+        double at;
+        const char* expected;
+    };
+    const Case cases[] = {{3.99996, "96000+1000"}, {4.00004, "96000+1000"}, {3.9999, "95997+1000"}};
+    for (const Case& c : cases) {
+        EXPECT_EQ(Play(500'000, c.at), c.expected) << c.at;
+        Stop();
+    }
+}
+
+TEST_F(HostPositionTest, PlaysTheFirstSamplesThatAHostLeavesOut)
+{
+    EXPECT_EQ(Play(4), "0+1004");
+    EXPECT_EQ(Play(1004), "1004+1000");
+    Stop();
+    EXPECT_EQ(Play(5), "5+1000");
+    EXPECT_EQ(Play(3), "0+1003");
+    EXPECT_EQ(Play(4), "4+1000"); // after a very short block
+}
+
+TEST_F(HostPositionTest, WaitsThroughThePreRoll)
+{
+    EXPECT_EQ(Play(-2000), "-0+1000");
+    EXPECT_EQ(Play(-1000), "-0+1000");
+    EXPECT_EQ(Play(0), "0+1000");
+    Stop();
+    EXPECT_EQ(Play(-300), "-0+300 0+700@300");
+    EXPECT_EQ(Play(700), "700+1000");
+
+    Stop();
+    song.start = 256;
+    EXPECT_EQ(Play(-300), "-0+300 24000+700@300");
+    EXPECT_EQ(Play(700), "24700+1000");
+}
+
+TEST_F(HostPositionTest, StartsAtTheSongsOwnStartWhenAskedTo)
+{
+    Loop(0, 8.01);
+    song.start = 8 * 256;
+    EXPECT_EQ(Play(3 * beat), "192000+1000"); // the host is far from its loop's end
+    EXPECT_EQ(Play(3 * beat + 1000), "193000+1000");
+    EXPECT_EQ(Play(beat), "24000+1000"); // after a jump the host's position counts
+}
+
+TEST_F(HostPositionTest, JumpsWithTheHost)
+{
+    Play(4 * beat);
+    EXPECT_EQ(Play(beat), "24000+1000"); // back
+    EXPECT_EQ(Play(beat + 1000, 1.9), "25000+1000"); // up to a quarter note ahead is no jump
+    EXPECT_EQ(Play(beat + 2000, 2.95), "70800+1000");
+    EXPECT_EQ(Play(beat + 3000, 2), "48000+1000"); // the samples of this host never go back
+    EXPECT_EQ(Play(beat + 4000, 2.05), "49000+1000");
+}
+
+TEST_F(HostPositionTest, GoesOnWhenTheTempoChanges)
+{
+    Play(0);
+    host.tempo = 120.0009;
+    EXPECT_EQ(Play(1000), "1000+1000");
+    host.tempo = 60;
+    time = even_time(60);
+    EXPECT_EQ(Play(2000, 0.5), "24000+1000 new tempo");
+    EXPECT_EQ(Play(3000, 0.521), "25000+1000");
+    song.has_new_time = true;
+    EXPECT_EQ(Play(4000, 0.75), "36000+1000 new tempo");
+    song.has_new_time = false;
+    host.tempo = 0; // the host keeps silent about it
+    EXPECT_EQ(Play(5000, 0.77), "37000+1000");
+}
+
+TEST_F(HostPositionTest, GoesOnAtTheLoopsStartWithinABlock)
+{
+    Loop(1, 2);
+    Play(2 * beat - 1400);
+    EXPECT_EQ(Play(2 * beat - 400), "47600+400 24000+600@400");
+    EXPECT_EQ(Play(beat + 600), "24600+1000");
+
+    Play(2 * beat - 400);
+    EXPECT_EQ(Play(2 * beat + 600, 1 + 600.0 / beat), "24600+1000"); // the samples never go back
+
+    Loop(-1, 2);
+    EXPECT_EQ(Play(2 * beat - 1000), "47000+1000"); // right up to its end
+    EXPECT_EQ(Play(2 * beat), "0+1000"); // should have been the start
+    EXPECT_EQ(Play(2 * beat + 1000, 1000.0 / beat), "1000+1000");
+    Loop(2, 2);
+    EXPECT_EQ(Play(2 * beat - 400), "47600+1000");
+}
+
+TEST_F(HostPositionTest, PlaysOnBehindTheLoop)
+{
+    Loop(1, 2);
+    for (int block = 0; block < 5; block++)
+        EXPECT_EQ(Play(3 * beat + block * 1000), std::to_string(3 * beat + block * 1000) + "+1000");
+}
+
+TEST_F(HostPositionTest, PlaysNothingWithoutASong)
+{
+    song.time = nullptr;
+    EXPECT_EQ(Play(beat), "0+1000");
+    song.time = &time;
+    EXPECT_EQ(Play(beat + 1000), "25000+1000");
+}
