@@ -50,6 +50,7 @@ public:
         count_--;
     }
 
+    void Truncate(int count) { count_ = count; } // to at most what there is
     void MakeEmpty() { count_ = 0; }
 
     T* begin() { return items_.data(); }

@@ -27,6 +27,8 @@ public:
     // Waits for a call that goes on: hold no lock that a callback wants.
     ~TimerThread();
 
+    bool IsRunning() const { return thread_.Status() == 0; } // false when the system refused the thread
+
     // The key names a group of timers. Without a period there is one call only, whatever the limit.
     TimerId AddTimer(uint32_t key, int64_t delay_us, int64_t period_us, int repeat_limit, Callback callback);
 

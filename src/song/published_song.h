@@ -4,11 +4,11 @@
 #include "song/midi_event_list.h"
 #include "song/tempo_map.h"
 
-#include <algorithm>
 #include <memory>
 #include <vector>
 
-// The events of a whole track. They never change: the track and everybody who plays it share them.
+// The events of a whole track. They never change: the track and everybody who plays it share them. Questions
+// cost little, whatever the tick.
 class TrackEvents {
 public:
     using Event = MidiEventList::Event;
@@ -18,31 +18,34 @@ public:
     const std::vector<Event>& Events() const { return events_; } // in order of time
 
     // The first event at the tick or later
-    std::vector<Event>::const_iterator From(int tick) const;
+    std::vector<Event>::const_iterator From(int tick) const { return events_.begin() + PlaceOf(tick); }
+
+    // The last event before the tick that is about the same note or controller as the given one, or null.
+    const Event* LastBefore(int tick, const Event& like) const;
 
     // Calls back with what every controller, and the program, was set to last before the tick: for somebody
-    // who begins to play there. Costs little, whatever the tick.
+    // who begins to play there.
     template <typename Visit> void ForEachValueBefore(int tick, Visit visit) const
     {
-        for (auto group = controllers_.begin(); group != controllers_.end();) {
-            auto next = std::upper_bound(group, controllers_.end(), *group, IsOtherController);
-            auto later = std::lower_bound(group, next, tick, IsEarlier);
-            if (later != group)
-                visit(*(later - 1));
-            group = next;
+        for (int place = subject_starts_[first_controller]; place < subject_starts_[subject_count];) {
+            const Event& event = events_[places_[place]];
+            if (const Event* last = LastBefore(tick, event))
+                visit(*last);
+            place = subject_starts_[SubjectOf(event) + 1];
         }
     }
 
 private:
-    static bool IsEarlier(const Event& event, int tick) { return event.tick < tick; }
-    static bool IsOtherController(const Event& a, const Event& b)
-    {
-        return ControllerId(a) < ControllerId(b);
-    }
-    static int ControllerId(const Event& event);
+    // What an event is about: one of 128 notes, or a controller.
+    static constexpr int first_controller = 128;
+    static constexpr int subject_count = 7 * 128;
+    static int SubjectOf(const Event& event);
+
+    int PlaceOf(int tick) const;
 
     std::vector<Event> events_;
-    std::vector<Event> controllers_; // all but the notes once more, by controller, then by time
+    std::vector<int> places_; // of the events, by subject, then by time
+    int subject_starts_[subject_count + 1] = {}; // in places_
 };
 
 // What sounds of a song: all that the audio thread knows about it. Whoever plays it has one of his own, whose
@@ -53,7 +56,14 @@ struct PublishedSong {
         int channel = 0;
         int port = -1;
         std::shared_ptr<const TrackEvents> events;
+
+        bool operator==(const Track&) const = default;
     };
+
+    bool HoldsNote(int tick, int channel, int key) const; // over the tick, or up to it
+
+    // What the controller of that channel was set to last before the tick, or null.
+    const TrackEvents::Event* ValueBefore(int tick, int channel, const TrackEvents::Event& like) const;
 
     std::vector<Track> tracks; // without the muted ones and those that don't send MIDI
     TempoMap tempo_map;

@@ -1,54 +1,66 @@
 #pragma once
 
+#include "framework/handover.h"
 #include "song/audio_transport.h"
-#include "song/midi_event.h"
+#include "song/midi_output.h"
 
 #include <memory>
-#include <span>
+#include <mutex>
 
-class RTSequencer;
 class RTSongRenderer;
-struct Instrument;
+class TempoMap;
 
 // The playing side of one plug-in: its renderers and its sequencer, which the audio thread turns into MIDI
 // for the host, block by block.
-//
-// The audio thread frees nothing. Renderers that have finished are kept for three seconds at least, and freed
-// by the next one that joins.
 class RTSongRendererManager {
 public:
     RTSongRendererManager();
     ~RTSongRendererManager(); // after the last block
 
-    const std::shared_ptr<RTSequencer>& Sequencer() const;
-
-    // Switches the sequencer to the transport's clock, for good.
+    // Once, before the first block. The transport gets the sequencer and becomes known to all.
     void SetTransport(std::shared_ptr<AudioTransport> transport);
-    const std::shared_ptr<AudioTransport>& Transport() const; // null before
+    const std::shared_ptr<AudioTransport>& Transport() const { return transport_; } // null before
 
     // Editing threads. The id is whatever the owner finds it by again. A renderer with the same id is
     // replaced, at its place; what it plays ends with the next block. The first one follows the host.
     void AddRenderer(std::shared_ptr<RTSongRenderer> renderer, const void* id);
-    std::shared_ptr<RTSongRenderer> FindRenderer(const void* id) const;
+    std::shared_ptr<RTSongRenderer> FindRenderer(const void* id) const; // null when there is none any more
 
     // The audio thread
 
-    // Renders a stretch of the host's block and appends what is to be sent. What doesn't fit into `events`
-    // comes first in the next block. `position` is that of the host's song, in samples; `offset` is where in
-    // the block the stretch begins.
+    // Renders a stretch of the host's block and appends what is to be sent, in order of time. What doesn't
+    // fit into `events` comes first in the next block. `position` is that of the host's song, in samples;
+    // `offset` is where in the block the stretch begins.
     void RenderBlocks(
         bool playing, int64_t position, int offset, int frames, int& count, std::span<MidiEvent> events);
 
-    // The host changed its tempo: the next position isn't a jump.
-    void MarkTempoJump();
+    // How the song that follows the host counts time, for the positions of the next block. Null without a
+    // song. `has_changed` says that samples mean other ticks than at the last call, by a new tempo of the
+    // host or by an edit: work out the position anew, and mark it as a tempo jump.
+    const TempoMap* HostTempoMap(bool& has_changed);
+
+    // The next position isn't a jump: the song goes on.
+    void MarkTempoJump() { tempo_jump_ = true; }
+
+private:
+    struct Player {
+        std::shared_ptr<RTSongRenderer> renderer;
+        const void* id = nullptr;
+    };
+    using Players = std::vector<Player>;
+
+    const Players& TakePlayers();
+    void SendDueEvents(int64_t clock, int offset, int frames);
+
+    std::shared_ptr<RTSequencer> sequencer_;
+    std::shared_ptr<AudioTransport> transport_;
+
+    mutable std::mutex players_mutex_; // between editing threads
+    Players players_;
+    Handover<Players> sent_players_;
+
+    // The audio thread's
+    MidiOutput output_;
+    bool was_playing_ = false;
+    bool tempo_jump_ = false;
 };
-
-// Notes for the user's ears, and silence. Without a transport they go to the process's current one.
-
-void rt_preview_note_on(int channel, int note, int velocity, AudioTransport* transport = nullptr);
-void rt_preview_note_off(int channel, int note, int velocity, AudioTransport* transport = nullptr);
-void rt_send_all_notes_off(const Instrument& instrument, int channel, AudioTransport* transport = nullptr);
-
-// The length is in ticks.
-void rt_schedule_preview_note(float tempo, const Instrument& instrument, int channel, int length, int note,
-    int velocity, AudioTransport* transport = nullptr);

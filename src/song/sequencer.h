@@ -1,59 +1,92 @@
 #pragma once
 
 #include "framework/fixed_array.h"
-#include "framework/thread.h"
 
-#include <array>
 #include <atomic>
+#include <bitset>
 #include <cstdint>
-#include <vector>
+#include <memory>
+#include <mutex>
 
-// A short MIDI message that waits for its time.
+class TimerThread;
+
+// A short MIDI message that waits for its time
 struct rt_event {
-    using Callback = void (*)(const rt_event& event);
-
-    int64_t due = -1; // a sample of the transport's clock, or microseconds while the sequencer runs by itself
-    Callback callback = nullptr; // only called by the sequencer's own thread; null empties the queue then
-    const void* target = nullptr; // who sent it
-    int port = 0;
+    int64_t time = 0; // a sample of the transport's clock
     uint8_t status = 0; // without a channel
-    uint8_t channel = 0; // the high four bits are sent as the port
+    uint8_t channel = 0; // its high four bits are sent as the port
     uint8_t data1 = 0;
     uint8_t data2 = 0;
+    int port = -1; // the instrument's: notes on different ones are told apart
 };
 
 // Keeps note previews and note-offs until they are due; the audio thread collects them with each block. Any
-// thread may schedule, the audio thread too: there is room for 1,024 events, nothing allocates, and the lock
-// is held for a few instructions. When it is full new events are refused; the last 128 places are for
-// note-offs.
-//
-// Before there is a transport a thread of its own delivers what is due. It starts with the first event.
+// thread may schedule, the audio thread too: nobody waits and nothing allocates. There is room for 1,024
+// events. When it is full new ones are refused; the last 128 places are for note-offs.
 class RTSequencer {
 public:
     static constexpr int capacity = 1024;
+    static constexpr int kept_for_note_offs = 128;
 
     RTSequencer();
     ~RTSequencer();
 
-    // From now on times are samples of the transport, and only CollectDue takes events out.
+    // Scheduling. False when there is no room.
+
+    bool ScheduleMidi(const rt_event& event);
+
+    // Takes back what waits on the channel behind that time, and then ends every note that sounds there.
+    bool NotesOff(int64_t time, uint8_t channel, int port);
+
+    // The audio thread: takes out the next event that is due before the limit. False when there is none.
+    bool CollectDue(int64_t limit, rt_event& event);
+
+    // Before there is a transport the sequencer keeps time by itself and calls back, on a thread that starts
+    // with the first call. Times are microseconds since then. Without a callback, all that waits is dropped
+    // at that time. False when there is a transport, or no thread to be had.
+    using Callback = void (*)(void* target);
+    bool ScheduleAt(int64_t time, Callback callback, void* target);
+
+    // Ends that. Before the first block, and only once.
     void FollowTransport();
 
-    // The audio thread, after each block: where the next one starts.
-    void SetClock(int64_t position, int sample_rate);
+private:
+    using Place = int16_t;
+    static constexpr Place no_place = -1;
 
-    void Reset(); // forgets everything that waits
+    struct Slot {
+        rt_event event;
+        Place next = no_place;
+    };
 
-    // The time is a sample of the clock. False when the event was refused.
-    bool ScheduleMidi(int64_t time, const void* target, uint8_t status, uint8_t channel, uint8_t data1,
-        uint8_t data2, int port);
+    struct SoundingChannel {
+        int port = 0;
+        uint8_t channel = 0;
+        std::bitset<128> notes;
+    };
 
-    // The time is in microseconds from the start of the sequencer's own clock.
-    bool ScheduleAt(int64_t time, const rt_event& event);
+    Place ClaimSlot(int slot_count);
+    void FreeSlot(Place place);
 
-    // Takes back what waits on the channel behind that time, and ends every note that sounds there.
-    void NotesOff(int64_t time, const void* target, uint8_t channel, int port);
+    void TakePosted();
+    void Insert(Place place);
+    void RemoveBehind(const rt_event& notes_off);
+    bool EndNextNote(const rt_event& notes_off, rt_event& event);
+    void RememberNote(const rt_event& event);
+    SoundingChannel* FindSounding(const rt_event& event);
 
-    // Moves what is due before the limit to the list, in order. The list keeps its storage between two calls.
-    using DueEvents = FixedArray<rt_event, capacity>;
-    void CollectDue(int64_t limit, DueEvents& due);
+    // Whoever schedules claims a slot, fills it and posts it.
+    Slot slots_[capacity];
+    std::atomic<uint64_t> used_slots_[capacity / 64] = {};
+    std::atomic<Place> posted_ = no_place; // the newest; the others hang behind it
+
+    // The audio thread's
+    FixedArray<Place, capacity> queue_; // by time
+    FixedArray<SoundingChannel, 64> sounding_; // notes that were collected since the last NotesOff
+
+    std::mutex timer_mutex_; // guards these
+    bool follows_transport_ = false;
+    int64_t timer_start_us_ = 0;
+    std::atomic<int> drop_count_ = 0;
+    std::unique_ptr<TimerThread> timer_; // goes first: its calls use the rest
 };

@@ -10,7 +10,7 @@ void SongFeed::SetSong(std::shared_ptr<Song> song)
     if (song_)
         song_->AddListener(this); // which publishes it
     else
-        published_.Send(std::make_unique<PublishedSong>());
+        Publish(std::make_unique<PublishedSong>());
 }
 
 void SongFeed::SongChanged(Song& song)
@@ -26,5 +26,5 @@ void SongFeed::SongChanged(Song& song)
     }
     published->tempo_map = *song.GetTempoMap();
     published->length = song.Root().length;
-    published_.Send(std::move(published));
+    Publish(std::move(published));
 }

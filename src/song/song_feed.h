@@ -14,10 +14,14 @@ public:
 
     void SetSong(std::shared_ptr<Song> song); // null = silence
     const std::shared_ptr<Song>& GetSong() const { return song_; }
+    void Publish(std::unique_ptr<PublishedSong> state) { published_.Send(std::move(state)); }
 
-    // The audio thread. Null before the first song. A new state has another address than the one before, and
-    // that one is gone.
-    PublishedSong* Receive() { return published_.Receive(); }
+    // The audio thread. Null before the first song. A newer state is first shown to
+    // `replace(PublishedSong* old, PublishedSong& newer)`, while the old one is still there.
+    template <typename Replace> PublishedSong* Receive(Replace replace)
+    {
+        return published_.Receive(replace);
+    }
 
 private:
     void SongChanged(Song& song) override;

@@ -9,9 +9,14 @@ namespace {
 
 // Samples of so many ticks: a quarter note has 256 of them. Whole ticks give whole products, so that it
 // doesn't matter where a stretch begins.
+double exact_samples_of_ticks(double ticks, float tempo, int sample_rate)
+{
+    return ticks * 15 * sample_rate / (tempo * 64.0);
+}
+
 int64_t samples_of_ticks(int64_t ticks, float tempo, int sample_rate)
 {
-    return static_cast<int64_t>(static_cast<double>(ticks * 15 * sample_rate) / (tempo * 64.0));
+    return static_cast<int64_t>(exact_samples_of_ticks(static_cast<double>(ticks), tempo, sample_rate));
 }
 
 // In quarter notes, where the host counts beats of that denominator.
@@ -78,6 +83,13 @@ const tempomapentry& TempoMap::EntryAt(int tick) const
     return *(next - 1);
 }
 
+const tempomapentry& TempoMap::EntryAtSample(double sample) const
+{
+    auto next = std::upper_bound(entries_.begin() + 1, entries_.end(), sample,
+        [](double searched, const tempomapentry& entry) { return searched < entry.start_sample; });
+    return *(next - 1);
+}
+
 int64_t TempoMap::TicksToSamples(int tick) const
 {
     if (entries_.empty())
@@ -97,9 +109,7 @@ int TempoMap::SamplesToTicks(int64_t sample) const
 
     if (entries_.empty() || sample < entries_[0].start_sample)
         return 0;
-    auto next = std::upper_bound(entries_.begin(), entries_.end(), sample,
-        [](int64_t searched, const tempomapentry& entry) { return searched < entry.start_sample; });
-    const tempomapentry& entry = *(next - 1);
+    const tempomapentry& entry = EntryAtSample(static_cast<double>(sample));
     double samples = static_cast<double>(sample - entry.start_sample);
     double ticks = samples * (ticks_per_second_and_beat / sample_rate_) * entry.tempo;
     return to_int(entry.start + std::trunc(ticks + 0.5));
@@ -125,4 +135,43 @@ int64_t TempoMap::HostPositionToSamples(double position) const
 float TempoMap::TempoAt(int tick) const
 {
     return entries_.empty() ? 0 : EntryAt(tick).tempo;
+}
+
+double TempoMap::SamplesAt(double tick) const
+{
+    if (entries_.empty())
+        return 0;
+    const tempomapentry& entry = EntryAt(to_int(std::floor(tick)));
+    return entry.start_sample + exact_samples_of_ticks(tick - entry.start, entry.tempo, sample_rate_);
+}
+
+double TempoMap::TicksAt(double sample) const
+{
+    if (entries_.empty())
+        return 0;
+    const tempomapentry& entry = EntryAtSample(sample);
+    return entry.start + (sample - entry.start_sample) * entry.tempo * 64 / (15.0 * sample_rate_);
+}
+
+double TempoMap::SampleCount(int from, int to) const
+{
+    double count = 0;
+    for (size_t i = 0; i < entries_.size(); i++) {
+        int start = i == 0 ? from : std::max(from, entries_[i].start);
+        int end = i + 1 == entries_.size() ? to : std::min(to, entries_[i + 1].start);
+        if (start < end)
+            count += exact_samples_of_ticks(end - start, entries_[i].tempo, sample_rate_);
+    }
+    return count;
+}
+
+int TempoMap::FirstTickFrom(int64_t sample) const
+{
+    if (entries_.empty())
+        return sample > 0 ? longest_song : 0;
+    double position = std::ceil(TicksAt(static_cast<double>(sample)));
+    int tick = to_int(std::clamp(position, 0.0, double(longest_song)));
+    if (tick > 0 && TicksToSamples(tick - 1) >= sample) // one more or less, where a quotient was rounded
+        return tick - 1;
+    return tick < longest_song && TicksToSamples(tick) < sample ? tick + 1 : tick;
 }

@@ -11,9 +11,11 @@ struct tempomapentry {
     int length = 0;
     float tempo = 120; // quarter notes per minute
     bool follows_host = false; // the tempo is the host's
-    TimeSignature time_signature;
+    TimeSignature time_signature = {};
     int64_t start_sample = 0; // these two are the map's work
     int64_t sample_count = 0;
+
+    bool operator==(const tempomapentry&) const = default;
 };
 
 // Converts between the ticks of a song and the samples in which it is heard. A plain value: the song's map
@@ -46,8 +48,21 @@ public:
 
     float TempoAt(int tick) const;
 
+    // Exact conversions, for whoever goes on playing while the tempo changes or a loop comes round: nothing
+    // is rounded that could add up.
+
+    double SamplesAt(double tick) const;
+    double TicksAt(double sample) const;
+    double SampleCount(int from, int to) const; // how long the ticks [from, to) last
+
+    // The first tick of a song that isn't heard before the sample. None is behind the longest song.
+    int FirstTickFrom(int64_t sample) const;
+
+    bool operator==(const TempoMap&) const = default;
+
 private:
     const tempomapentry& EntryAt(int tick) const;
+    const tempomapentry& EntryAtSample(double sample) const;
     void LaySamples();
 
     std::vector<tempomapentry> entries_;

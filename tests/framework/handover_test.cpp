@@ -31,7 +31,7 @@ TEST(Handover, GivesTheNewestAndFreesOnTheSendersSide)
         handover.Send(std::make_unique<Counted>(3));
         EXPECT_EQ(handover.Receive()->number, 3);
         EXPECT_EQ(Counted::alive, 2); // received, but not freed
-        handover.FreeReturned();
+        handover.TakeReturned();
         EXPECT_EQ(Counted::alive, 1);
     }
     EXPECT_EQ(Counted::alive, 0);
@@ -52,6 +52,6 @@ TEST(ThreadsHandover, NeverGoesBackOrLosesAnObject)
     for (int i = 1; i <= count; i++)
         handover.Send(std::make_unique<Counted>(i));
     receiver.join();
-    handover.FreeReturned();
+    handover.TakeReturned();
     EXPECT_EQ(Counted::alive, 1);
 }

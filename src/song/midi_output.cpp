@@ -1,0 +1,57 @@
+#include "song/midi_output.h"
+
+void MidiOutput::NoteOn(int offset, const Note& note, uint8_t velocity, int length)
+{
+    bool has_room_for_end = messages_.Count() + notes_.Count() + 1 < capacity;
+    if (!has_room_for_end || !notes_.Add(note))
+        return;
+    Add({.offset = offset, .note_length = length, .status = note_on, .data1 = note.key, .data2 = velocity},
+        note.channel);
+}
+
+void MidiOutput::NoteOff(int offset, const Note& note, uint8_t velocity)
+{
+    const Note* found = std::ranges::find(notes_, note);
+    if (found == notes_.end())
+        return;
+    notes_.RemoveAt(static_cast<int>(found - notes_.begin()));
+    Add({.offset = offset, .status = note_off, .data1 = note.key, .data2 = velocity}, note.channel);
+}
+
+void MidiOutput::Send(int offset, uint8_t status, uint8_t channel, uint8_t data1, uint8_t data2)
+{
+    if (HasRoom())
+        Add({.offset = offset, .status = status, .data1 = data1, .data2 = data2}, channel);
+}
+
+void MidiOutput::Add(Message message, uint8_t channel)
+{
+    message.order = messages_.Count();
+    message.status |= channel & 0xF;
+    message.port = channel >> 4;
+    messages_.Add(message);
+}
+
+void MidiOutput::Write(int earliest, int& count, std::span<MidiEvent> events)
+{
+    std::ranges::sort(messages_, [](const Message& a, const Message& b) {
+        return a.offset != b.offset ? a.offset < b.offset : a.order < b.order;
+    });
+    int written = std::clamp(static_cast<int>(events.size()) - count, 0, messages_.Count());
+    for (int i = 0; i < written; i++) {
+        const Message& message = messages_[i];
+        events[count++] = {.delta_frames = std::max(message.offset, earliest),
+            .note_length = message.note_length,
+            .status = message.status,
+            .data1 = message.data1,
+            .data2 = message.data2,
+            .port = message.port};
+    }
+    int left = messages_.Count() - written;
+    for (int i = 0; i < left; i++) {
+        messages_[i] = messages_[written + i];
+        messages_[i].offset = at_once;
+        messages_[i].order = i;
+    }
+    messages_.Truncate(left);
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+struct AudioTransport;
+struct Instrument;
+
+// Notes for the user's ears, and silence. Without a transport they go to the process's current one.
+
+void rt_preview_note_on(int channel, int note, int velocity, AudioTransport* transport = nullptr);
+void rt_preview_note_off(int channel, int note, int velocity, AudioTransport* transport = nullptr);
+void rt_send_all_notes_off(const Instrument& instrument, int channel, AudioTransport* transport = nullptr);
+
+// The length is in ticks.
+void rt_schedule_preview_note(float tempo, const Instrument& instrument, int channel, int length, int note,
+    int velocity, AudioTransport* transport = nullptr);
