@@ -10,7 +10,7 @@ namespace {
 struct ChordSection : SoundingSection {
     int pitch_classes = 0; // without passing notes
     ChordMatch chord;
-    bool is_certain = false; // the chord has exactly these pitch classes
+    bool is_certain = false; // the chord has exactly these pitch classes, or is part of a divided bar
 };
 
 // A bar is certain where its notes are exactly a chord. Else it is divided into beats, joined with a
@@ -28,7 +28,9 @@ private:
     void AddBar(const SoundingSection& sounding, std::vector<ChordSection>& sections);
     ChordSection Weigh(const SoundingSection& sounding) const;
     ChordSection NameExactly(const SoundingSection& sounding) const;
+    ChordMatch Explain(const ChordSection& section);
     std::vector<ChordSection> DivideIntoBeats(const ChordSection& bar);
+    std::vector<SoundingSection> FindDivision(int start);
     std::optional<ChordSection> JoinWithCertain(const ChordSection& first, const ChordSection& second) const;
     void JoinWithCertainNeighbours(std::vector<ChordSection>& sections) const;
     void JoinUncertainPairs(std::vector<ChordSection>& sections) const;
@@ -65,7 +67,7 @@ std::vector<ChordSection> BarChords::Detect(int start, int end)
     JoinUncertainPairs(sections);
     for (ChordSection& section : sections) {
         if (!section.is_certain)
-            section.chord = finder_.Explain(section, section.pitch_classes).chord;
+            section.chord = Explain(section);
     }
     return sections;
 }
@@ -107,52 +109,70 @@ ChordSection BarChords::NameExactly(const SoundingSection& sounding) const
     return section;
 }
 
-// The fewest and simplest chords that explain the beats of a bar; the bar itself if that is one chord.
+ChordMatch BarChords::Explain(const ChordSection& section)
+{
+    // A ninth is left out when it sounds for less than an eighth of the time.
+    static constexpr float price_of_everything = 1500;
+    return finder_.Explain(section, section.pitch_classes, price_of_everything).chord;
+}
+
+// The chords within a bar, or the bar itself if it is one chord.
 std::vector<ChordSection> BarChords::DivideIntoBeats(const ChordSection& bar)
 {
-    static constexpr float cost_of_change = 15; // more than a seventh chord costs, less than C and Am in Am7
+    std::vector<ChordSection> parts;
+    for (const SoundingSection& sounding : FindDivision(bar.start)) {
+        ChordSection part = Weigh(sounding);
+        part.chord = Explain(part);
+        part.is_certain = true;
+        if (!parts.empty() && parts.back().chord == part.chord)
+            parts.back() = {notes_.Join(parts.back(), part), part.pitch_classes, part.chord, true};
+        else
+            parts.push_back(part);
+    }
+    return parts.size() == 1 ? std::vector{bar} : parts;
+}
+
+// The parts of a bar that the fewest and simplest chords explain.
+std::vector<SoundingSection> BarChords::FindDivision(int start)
+{
+    static constexpr float price_of_everything = 400; // low: passing notes are no reason for a change
+    static constexpr float price_of_change = 25;
     static constexpr int most_beats = 16;
 
     int beat_count = signature_.numerator;
     int beat_length = time_signature_ticks_per_beat(signature_);
     std::array<SoundingSection, most_beats> beats;
     for (int i = 0; i < beat_count; i++)
-        beats[i] = notes_.Section(bar.start + i * beat_length, beat_length);
+        beats[i] = notes_.Section(start + i * beat_length, beat_length);
 
     struct Division {
         float cost = FLT_MAX;
-        ChordSection last;
+        SoundingSection last;
     };
     std::array<Division, most_beats + 1> best; // by the number of beats from the bar's start
     best[0].cost = 0;
     for (int from = 0; from < beat_count; from++) {
-        SoundingSection sounding = beats[from];
+        SoundingSection part = beats[from];
+        int sounding_beats = 0;
         for (int to = from + 1; to <= beat_count; to++) {
             if (to > from + 1)
-                sounding = notes_.Join(sounding, beats[to - 1]);
-            float cost = best[from].cost + cost_of_change;
+                part = notes_.Join(part, beats[to - 1]);
+            sounding_beats += beats[to - 1].sounding ? 1 : 0;
+            float cost = best[from].cost + price_of_change;
             if (cost >= best[to].cost)
                 continue;
-            ChordSection section = Weigh(sounding);
-            auto explanation = finder_.Explain(section, section.pitch_classes);
-            cost += explanation.cost * static_cast<float>(to - from);
+            int pitch_classes = Weigh(part).pitch_classes;
+            cost += static_cast<float>(sounding_beats)
+                * finder_.Explain(part, pitch_classes, price_of_everything).cost;
             if (cost < best[to].cost)
-                best[to] = {cost, {sounding, section.pitch_classes, explanation.chord, true}};
+                best[to] = {cost, part};
         }
     }
-
-    std::vector<ChordSection> parts;
-    for (int beat = beat_count; beat > 0;) {
-        ChordSection part = best[beat].last;
-        beat -= part.length / beat_length;
-        if (!parts.empty() && parts.back().chord == part.chord) {
-            part = {notes_.Join(part, parts.back()), part.pitch_classes, part.chord, true};
-            parts.pop_back();
-        }
-        parts.push_back(part);
-    }
+    std::vector<SoundingSection> parts;
+    for (int beat = beat_count; beat > 0; beat -= parts.back().length / beat_length)
+        parts.push_back(best[beat].last);
     std::ranges::reverse(parts);
-    return parts.size() == 1 ? std::vector{bar} : parts;
+    return parts;
 }
 
 // The section that a certain and an uncertain neighbour form, if that is exactly a chord and no larger one.

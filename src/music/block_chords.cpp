@@ -16,12 +16,14 @@ struct Onset {
 
 }
 
-static std::vector<Onset> collect_onsets(std::span<const noteinfo> notes)
+static std::vector<Onset> collect_onsets(std::span<const noteinfo> notes, int start, int end)
 {
     static constexpr int together = 24; // ticks
 
     std::vector<Onset> onsets;
     for (const noteinfo& note : notes) {
+        if (note.start < start - together || note.start >= end)
+            continue;
         if (onsets.empty() || note.start > onsets.back().start + together)
             onsets.push_back({note.start, 0, note.pitch});
         Onset& onset = onsets.back();
@@ -64,7 +66,7 @@ static bool continues(ChordMatch chord, const Onset& onset)
 std::vector<DetectedChord> detect_block_chords(
     const SoundingNotes& notes, ChordFinder& finder, int start, int end)
 {
-    std::vector<Onset> onsets = collect_onsets(notes.Notes());
+    std::vector<Onset> onsets = collect_onsets(notes.Notes(), start, end);
     join_basses(onsets, finder);
     std::vector<DetectedChord> chords;
     for (size_t i = 0; i < onsets.size(); i++) {

@@ -4,23 +4,24 @@
 
 #include <algorithm>
 
-// Whether notes that sound together are struck together or hardly overlap, and at least three do.
+// Whether notes that sound together are struck together or hardly overlap, and are chords more often than a
+// melody has one.
 static bool are_block_chords(std::span<const noteinfo> notes)
 {
     static constexpr int tolerance = 12; // ticks
-    static constexpr int fewest = 3;
+    static constexpr size_t notes_for_a_chord = 8;
 
-    bool has_chord = false;
+    size_t chords = 0; // notes that begin with two others or more
     for (size_t i = 0, next = 0; i < notes.size(); i++) {
         while (next < notes.size() && notes[next].start <= notes[i].start + tolerance)
             next++;
         if (next < notes.size() && notes[next].start < notes[i].end - tolerance)
             return false;
-        size_t last = i + fewest - 1;
-        if (last < notes.size() && notes[last].start < std::max(notes[i].end, notes[i].start + 1))
-            has_chord = true;
+        bool is_chord =
+            i + 2 < notes.size() && notes[i + 2].start < std::max(notes[i].end, notes[i].start + 1);
+        chords += is_chord ? 1 : 0;
     }
-    return has_chord;
+    return chords > 0 && chords * notes_for_a_chord >= notes.size();
 }
 
 void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectList<MyChord*>& chords,
@@ -29,9 +30,11 @@ void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectL
     SoundingNotes sounding(notes);
     ChordFinder finder(context);
     end = end > 0 ? std::min(end, sounding.End()) : sounding.End();
-    auto track = are_block_chords(sounding.Notes())
-        ? detect_block_chords(sounding, finder, start, end)
-        : detect_bar_chords(sounding, finder, start, end, signature, options);
+    std::vector<DetectedChord> track;
+    if (are_block_chords(sounding.Notes()))
+        track = detect_block_chords(sounding, finder, start, end);
+    if (track.empty())
+        track = detect_bar_chords(sounding, finder, start, end, signature, options);
 
     int count = static_cast<int>(track.size());
     while (chords.Count() > count)

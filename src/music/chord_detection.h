@@ -30,7 +30,8 @@ enum ChordDetectionOptions {
 
 // Finds the chords of a phrase: a chord track without gaps from `start` on, made of chords of the library.
 // Notes that are struck together are named chord by chord, anything else bar by bar. The notes may come in
-// any order. The phrase ends with its last note, or at `end` if that is above 0 and earlier.
+// any order. The phrase ends with its last note, or at `end` if that is above 0 and earlier. Whoever detects
+// often, as while the mouse drags, keeps `chords`: its memory is used again.
 //
 // `context` has a weight above 0 for each pitch class that belongs to the harmony around, such as the tones
 // of the scale; it decides where the notes alone don't. It may be null.

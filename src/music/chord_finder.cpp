@@ -121,32 +121,39 @@ static float cost_of_few_notes(int pitch_classes, ChordMatch chord)
     return count_bits(pitch_classes) == 2 && is_triad ? hint : nothing;
 }
 
-ChordFinder::Explanation ChordFinder::Explain(const SoundingSection& section, int pitch_classes)
+// Chords that are rarer than sixths and sevenths are heard from their root. Beyond an eleventh all are alike.
+static float unusualness(ChordMatch chord, int lowest_pitch)
 {
-    // Beyond an eleventh chords are alike. At the cost of everything, notes are left out that would make an
-    // eleventh and sound for less than a fifth of the time, or a ninth and an eighth of it.
-    static constexpr float most_unusual = 300;
-    static constexpr float everything = 1500;
+    static constexpr float common = 12;
+    static constexpr float most = 300;
+    static constexpr float not_on_root = 200;
 
+    auto complexity = static_cast<float>(chord.type->Complexity());
+    bool is_on_root = chord.root == pitch_class(lowest_pitch);
+    return std::min(complexity, most) + (complexity > common && !is_on_root ? not_on_root : 0);
+}
+
+ChordFinder::Explanation ChordFinder::Explain(
+    const SoundingSection& section, int pitch_classes, float price_of_everything)
+{
     if (count_bits(pitch_classes) < 3) {
         ChordMatch chord = Complete(pitch_classes, section.lowest_pitch);
         return {chord, cost_of_few_notes(pitch_classes, chord)};
     }
-    float total = std::max(section.WeightOf(pitch_classes), 1.0f);
-    Explanation simplest = {{}, everything};
-    float left_out = 0; // what it costs
-    for (int kept = pitch_classes; count_bits(kept) >= 3 && left_out < simplest.cost;) {
-        ChordMatch chord = FindExact(kept, section.lowest_pitch);
+    static constexpr float unexplained = 10000;
+    float price_of_tick = price_of_everything / std::max(section.WeightOf(pitch_classes), 1.0f);
+    float price = 0;
+    Explanation simplest = {{}, unexplained};
+    FixedArray<int, 12> sorted = section.LightestFirst(pitch_classes);
+    for (int i = 0; i + 3 <= sorted.Count() && price < simplest.cost; i++) {
+        ChordMatch chord = FindExact(pitch_classes, section.lowest_pitch);
         if (!chord)
-            chord = index_->SimplestContaining(kept, section.lowest_pitch);
-        if (chord) {
-            float unusual = std::min(static_cast<float>(chord.type->Complexity()), most_unusual);
-            if (unusual + left_out < simplest.cost)
-                simplest = {chord, unusual + left_out};
-        }
-        int lightest = section.LightestOf(kept);
-        left_out += everything * section.weights[lightest] / total;
-        kept &= ~pitch_class_bit(lightest);
+            chord = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
+        float cost = chord ? price + unusualness(chord, section.lowest_pitch) : unexplained;
+        if (cost < simplest.cost)
+            simplest = {chord, cost};
+        price += price_of_tick * section.weights[sorted[i]];
+        pitch_classes &= ~pitch_class_bit(sorted[i]);
     }
     return simplest;
 }

@@ -21,12 +21,13 @@ public:
     // The chord that a few notes are most likely part of, by the context.
     ChordMatch Complete(int pitch_classes, int lowest_pitch);
 
-    // The simplest chord that has most of what sounds.
+    // The simplest chord that has most of what sounds. Leaving notes out has its price: that of leaving out
+    // everything, by the part of the time for which they sound.
     struct Explanation {
         ChordMatch chord;
-        float cost = 0; // how unusual it is and how much it leaves out: a triad costs 2, a ninth 200
+        float cost = 0; // its price and how unusual the chord is: a triad costs 2, a ninth 200
     };
-    Explanation Explain(const SoundingSection& section, int pitch_classes);
+    Explanation Explain(const SoundingSection& section, int pitch_classes, float price_of_everything);
 
 private:
     ChordMatch CompleteNote(int root) const;

@@ -4,9 +4,6 @@
 #include <climits>
 #include <numeric>
 
-static constexpr int mask_count = 1 << 12;
-static constexpr int no_rank = INT_MAX;
-
 bool ChordMatch::operator==(const ChordMatch& other) const
 {
     bool is_same_type =
@@ -37,13 +34,11 @@ static std::string folded_alias(std::string_view alias)
 
 ChordIndex::ChordIndex(std::vector<MyChord> chords) : chords_(std::move(chords))
 {
-    exact_.fill(-1);
-    exact_transposed_.fill(-1);
     for (int i = 0; i < static_cast<int>(chords_.size()); i++) {
         AddMask(i);
         AddNames(i);
     }
-    RankByComplexity();
+    FindSimplest();
 }
 
 void ChordIndex::AddMask(int chord)
@@ -51,12 +46,12 @@ void ChordIndex::AddMask(int chord)
     int mask = masks_.emplace_back(chords_[chord].PitchClassMask());
     if (mask == 0)
         return;
-    if (exact_[mask] < 0)
-        exact_[mask] = chord;
+    if (exact_[mask].chord < 0)
+        exact_[mask].chord = chord;
     for (int root = 0; root < 12; root++) {
-        int& first = exact_transposed_[transpose_pitch_class_mask(mask, root)];
-        if (first < 0)
-            first = chord;
+        Entry& first = exact_on_any_root_[transpose_pitch_class_mask(mask, root)];
+        if (first.chord < 0)
+            first = {chord, root};
     }
 }
 
@@ -76,23 +71,43 @@ void ChordIndex::AddNames(int chord)
         by_alias_.emplace("", chord);
 }
 
-void ChordIndex::RankByComplexity()
+// The mask as it is when the root is C.
+static int mask_from_root(int mask, int root)
 {
-    by_complexity_.resize(chords_.size());
-    std::iota(by_complexity_.begin(), by_complexity_.end(), 0);
-    std::ranges::stable_sort(by_complexity_, {}, [this](int i) { return chords_[i].Complexity(); });
+    return transpose_pitch_class_mask(mask, pitch_class(-root));
+}
 
-    simplest_.fill(no_rank);
-    for (int rank = static_cast<int>(by_complexity_.size()) - 1; rank >= 0; rank--) {
-        if (int mask = masks_[by_complexity_[rank]])
-            simplest_[mask] = rank;
+void ChordIndex::FindSimplest()
+{
+    static constexpr int mask_count = 1 << 12;
+
+    std::vector<int> by_complexity(chords_.size());
+    std::iota(by_complexity.begin(), by_complexity.end(), 0);
+    std::ranges::stable_sort(by_complexity, {}, [this](int i) { return chords_[i].Complexity(); });
+
+    // As places in that order; what has a pitch class more has all of the mask too.
+    std::vector<int> ranks(mask_count, INT_MAX);
+    for (int rank = static_cast<int>(chords_.size()) - 1; rank >= 0; rank--) {
+        if (int mask = masks_[by_complexity[rank]])
+            ranks[mask] = rank;
     }
-    // What has a pitch class more has all of the mask too.
     for (int bit = 1; bit < mask_count; bit <<= 1) {
         for (int mask = 0; mask < mask_count; mask++) {
             if (!(mask & bit))
-                simplest_[mask] = std::min(simplest_[mask], simplest_[mask | bit]);
+                ranks[mask] = std::min(ranks[mask], ranks[mask | bit]);
         }
+    }
+    for (int mask = 0; mask < mask_count; mask++) {
+        int best_rank = INT_MAX;
+        for (int root = 0; root < 12; root++) {
+            int rank = ranks[mask_from_root(mask, root)];
+            if (rank >= best_rank)
+                continue;
+            best_rank = rank;
+            simplest_on_any_root_[mask] = {by_complexity[rank], root};
+        }
+        if (ranks[mask] != INT_MAX)
+            simplest_[mask].chord = by_complexity[ranks[mask]];
     }
 }
 
@@ -108,45 +123,19 @@ ChordMatch ChordIndex::ByAlias(std::string_view suffix) const
     return entry == by_alias_.end() ? ChordMatch() : ChordMatch{&chords_[entry->second], 0};
 }
 
-// The mask as it is when the root is C.
-static int mask_from_root(int mask, int root)
+ChordMatch ChordIndex::OnRoot(const EntryOfMask& entries, int mask, int root) const
 {
-    return transpose_pitch_class_mask(mask, pitch_class(-root));
+    return Match({entries[mask_from_root(mask, root)].chord, pitch_class(root)});
 }
 
 ChordMatch ChordIndex::ByMask(int mask, int preferred_root) const
 {
-    if (preferred_root >= 0) {
-        int root = pitch_class(preferred_root);
-        int chord = exact_[mask_from_root(mask, root)];
-        if (chord >= 0)
-            return {&chords_[chord], root};
-    }
-    int chord = exact_transposed_[mask];
-    if (chord < 0)
-        return {};
-    int root = 0;
-    while (transpose_pitch_class_mask(masks_[chord], root) != mask)
-        root++;
-    return {&chords_[chord], root};
+    ChordMatch preferred = preferred_root < 0 ? ChordMatch() : OnRoot(exact_, mask, preferred_root);
+    return preferred ? preferred : Match(exact_on_any_root_[mask]);
 }
 
 ChordMatch ChordIndex::SimplestContaining(int mask, int preferred_root) const
 {
-    if (preferred_root >= 0) {
-        int root = pitch_class(preferred_root);
-        int rank = simplest_[mask_from_root(mask, root)];
-        if (rank != no_rank)
-            return {&chords_[by_complexity_[rank]], root};
-    }
-    int best_rank = no_rank;
-    int best_root = 0;
-    for (int root = 0; root < 12; root++) {
-        int rank = simplest_[mask_from_root(mask, root)];
-        if (rank < best_rank) {
-            best_rank = rank;
-            best_root = root;
-        }
-    }
-    return best_rank == no_rank ? ChordMatch() : ChordMatch{&chords_[by_complexity_[best_rank]], best_root};
+    ChordMatch preferred = preferred_root < 0 ? ChordMatch() : OnRoot(simplest_, mask, preferred_root);
+    return preferred ? preferred : Match(simplest_on_any_root_[mask]);
 }

@@ -58,11 +58,22 @@ public:
     }
 
 private:
-    using ChordOfMask = std::array<int, 1 << 12>;
+    struct Entry {
+        int chord = -1; // -1 = none
+        int root = 0;
+    };
+    using EntryOfMask = std::array<Entry, 1 << 12>;
 
     void AddMask(int chord);
     void AddNames(int chord);
-    void RankByComplexity();
+    void FindSimplest();
+
+    ChordMatch Match(Entry entry) const
+    {
+        return entry.chord < 0 ? ChordMatch() : ChordMatch{&chords_[entry.chord], entry.root};
+    }
+
+    ChordMatch OnRoot(const EntryOfMask& entries, int mask, int root) const;
 
     bool Contains(int mask, int chord, int root) const
     {
@@ -75,11 +86,11 @@ private:
     std::unordered_map<std::string, int> by_name_; // in lower case
     std::unordered_map<std::string, int> by_alias_;
 
-    // For each mask the first chord that is it on root C, and the first that is it on any root. -1 = none.
-    ChordOfMask exact_;
-    ChordOfMask exact_transposed_;
+    // For each mask the first chord that is it, on root C and on any root.
+    EntryOfMask exact_;
+    EntryOfMask exact_on_any_root_;
 
-    // For each mask the least complex chord that has all of it on root C, as a place in `by_complexity_`.
-    std::vector<int> by_complexity_;
-    ChordOfMask simplest_;
+    // For each mask the least complex chord that has all of it, on root C and on any root.
+    EntryOfMask simplest_;
+    EntryOfMask simplest_on_any_root_;
 };

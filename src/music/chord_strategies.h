@@ -2,7 +2,7 @@
 
 #include "music/chord_finder.h"
 
-// The two ways in which detect_chords finds chords. Both give a track without gaps.
+// The two ways in which detect_chords finds chords. Both give a track without gaps from `start` on.
 
 struct DetectedChord {
     int position = 0; // ticks
@@ -10,7 +10,8 @@ struct DetectedChord {
     ChordMatch chord;
 };
 
-// For chords whose notes are struck together: one for each onset, on a grid of sixteenths of a quarter.
+// For chords whose notes are struck together: one for each onset, on a grid of sixteenth notes. Nothing when
+// no note starts between `start` and `end`.
 std::vector<DetectedChord> detect_block_chords(
     const SoundingNotes& notes, ChordFinder& finder, int start, int end);
 

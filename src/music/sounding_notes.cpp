@@ -16,35 +16,37 @@ float SoundingSection::WeightOf(int pitch_classes) const
     return weight;
 }
 
-int SoundingSection::LightestOf(int pitch_classes) const
+FixedArray<int, 12> SoundingSection::LightestFirst(int pitch_classes) const
 {
-    int lightest = -1;
+    FixedArray<int, 12> sorted;
     for_each_pitch_class(pitch_classes, [&](int i) {
-        if (lightest < 0 || weights[i] < weights[lightest])
-            lightest = i;
+        int place = sorted.Count();
+        for (sorted.Add(i); place > 0 && weights[sorted[place - 1]] > weights[i]; place--)
+            sorted[place] = sorted[place - 1];
+        sorted[place] = i;
     });
-    return lightest;
+    return sorted;
 }
 
 int SoundingSection::WithoutPassingNotes(int pitch_classes, float part) const
 {
     float least = part * WeightOf(pitch_classes);
-    while (std::popcount(static_cast<unsigned>(pitch_classes)) > 3) {
-        int lightest = LightestOf(pitch_classes);
-        if (weights[lightest] >= least)
-            break;
-        pitch_classes &= ~pitch_class_bit(lightest);
-    }
+    FixedArray<int, 12> sorted = LightestFirst(pitch_classes);
+    for (int i = 0; i < sorted.Count() - 3 && weights[sorted[i]] < least; i++)
+        pitch_classes &= ~pitch_class_bit(sorted[i]);
     return pitch_classes;
 }
 
 SoundingNotes::SoundingNotes(std::span<const noteinfo> notes)
 {
+    static constexpr int furthest = 1 << 30; // what files say beyond it means nothing
+
     notes_.reserve(notes.size());
     for (noteinfo note : notes) {
         if (note.pitch < 0)
             continue;
-        note.end = std::max(note.end, note.start);
+        note.start = std::clamp(note.start, -furthest, furthest);
+        note.end = std::clamp(note.end, note.start, furthest);
         end_ = std::max(end_, note.end);
         notes_.push_back(note);
     }

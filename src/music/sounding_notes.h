@@ -19,8 +19,8 @@ struct SoundingSection {
     int End() const { return start + length; }
     float WeightOf(int pitch_classes) const;
 
-    // The pitch class among these that sounds least.
-    int LightestOf(int pitch_classes) const;
+    // The pitch classes of a set, those first that sound least.
+    FixedArray<int, 12> LightestFirst(int pitch_classes) const;
 
     // Leaves out pitch classes that sound for less than a part of all, the lightest first, as long as more
     // than three remain.

@@ -113,9 +113,17 @@ TEST_F(ChordDetection, DropsAShortPickupAndGoesOn)
 
 TEST_F(ChordDetection, CompletesFewNotesOfBlockChordsByTheContext)
 {
-    Notes notes = music({"C4+E4+G4:2 D4:2 F4:2 E4+G4:2 A3+C4:2"});
+    Notes notes = music({"C4+E4+G4+C5:2 D4:2 F4:2 E4+G4:2 A3+C4:2"});
     EXPECT_EQ(Detect(notes, 1, &c_major), "C:2 Dm:4 Em:2 Am:2");
     EXPECT_EQ(Detect(notes, 1, nullptr), "C:2 D:2 F:2 Em:2 Am:2");
+}
+
+TEST_F(ChordDetection, HearsNoChordInEveryNoteOfABassWithOctaves)
+{
+    EXPECT_EQ(Detect(music({"C2+C3:1 E3:1 G2+G3:1 E3:1 C2+C3:1 E3:1 G2:1 C3:1 | F2+F3:1 A2:1 C3:1 A2:1 "
+                            "F2+F3:1 A2:1 C3+F3+A3:2"}),
+                  1, &c_major),
+        "C:8 F:8");
 }
 
 TEST_F(ChordDetection, HearsBassAndAfterbeatAsOneChord)
@@ -214,6 +222,8 @@ TEST_F(ChordDetection, HearsHarmonyAsMusiciansDo)
             music({"r:7 G4:1 | C5:4 E5:2 G5:2 | A5:8", "r:8 | C3:8 | F3:8", "r:8 | E4+G4:8 | C4+A4:8"}),
             "C:16 F:8"},
     };
+    EXPECT_EQ(
+        DetectInBeats(music({"r:2 C4:1 F4:1 A4:1 C5:1 G4:1 F4:1"})), "Fadd9:8"); // no chord for the rest
     for (const Piece& piece : pieces)
         EXPECT_EQ(DetectInBeats(piece.notes), piece.chords) << piece.name;
     EXPECT_EQ(DetectInBeats(music({"C3:2 E4+G4:4 G2:2 F4+B4:4", "E5:6 D5:6"}), {3, 4}), "C:6 G7:6");
@@ -239,6 +249,13 @@ TEST_F(ChordDetection, EndsWithTheLastNoteOrBefore)
     EXPECT_EQ(count(0, 2048), 2);
     EXPECT_EQ(count(1024, -1), 2);
     EXPECT_EQ(count(9216, -1), 1);
+
+    notes = music({"C4+E4+G4:8 F4+A4+C5:8 G4+B4+D5:8"});
+    EXPECT_EQ(count(0, 2048), 2);
+    EXPECT_EQ(chords_[1]->length, 1024);
+    EXPECT_EQ(count(1024, -1), 2);
+    EXPECT_EQ(chords_[0]->root, 5);
+    EXPECT_EQ(count(9216, -1), 1);
 }
 
 TEST_F(ChordDetection, AlwaysGivesAChord)
@@ -254,6 +271,14 @@ TEST_F(ChordDetection, AlwaysGivesAChord)
     libraries_.reset();
     EXPECT_EQ(Detect(music({"D4+F4+A4:8"})), "C:8");
     EXPECT_EQ(DetectInBeats(music({"D4:2 F4:2 A4:2 C5:2 | E4:8"})), "C:8 E:8");
+}
+
+TEST_F(ChordDetection, SurvivesAbsurdNotes)
+{
+    Notes notes = {{INT_MIN, INT_MAX, 60}, {INT_MAX, INT_MIN, 64}, {0, 1 << 30, INT_MAX}, {5, 5, 0}};
+    EXPECT_NE(DetectInBeats(notes, {16, 1}), "");
+    notes = {{0, 1, 60}, {0, 1, 64}, {0, 1, 67}, {INT_MAX, INT_MAX, 65}};
+    EXPECT_NE(DetectInBeats(notes), "");
 }
 
 TEST_F(ChordDetection, LeavesNoGapWhateverIsPlayed)
