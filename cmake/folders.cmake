@@ -30,7 +30,8 @@ function(quorvane_folder folder)
         target_include_directories(${name}_tests PRIVATE .)
         target_link_libraries(${name}_tests PRIVATE ${name} GTest::gtest_main)
         gtest_discover_tests(${name}_tests TEST_PREFIX ${folder}: DISCOVERY_MODE PRE_TEST
-            WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 120)
+            WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 120
+            ENVIRONMENT LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks_of_others.txt:print_suppressions=0)
     endif()
 
     file(GLOB benchmarks CONFIGURE_DEPENDS bench/${folder}/*_bench.cpp)

@@ -14,11 +14,22 @@ struct Hint {
 };
 
 constexpr Hint hints[] = {
-    {SDL_HINT_VIDEODRIVER, "x11"}, // otherwise SDL draws into nothing when there is no display
-    {SDL_HINT_NO_SIGNAL_HANDLERS, "1"}, {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
+    // Otherwise SDL draws into nothing when there is no display.
+    {SDL_HINT_VIDEODRIVER, "x11"},
+    // The host has its own ways.
+    {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
+    {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
     {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
-    {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"}, // a graphics driver in the host, to show finished pixels
+    // To show finished pixels, no graphics driver needs to live in the host.
+    {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
 };
+
+void forget_sdl()
+{
+    for (const Hint& hint : hints)
+        SDL_ResetHint(hint.name);
+    SDL_TLSCleanup(); // only threads that SDL itself has started do so alone
+}
 
 // SDL tells its connection only by way of a window.
 Display* find_display()
@@ -38,11 +49,12 @@ std::unique_ptr<SDLSession> SDLSession::Start()
 {
     for (const Hint& hint : hints)
         SDL_SetHintWithPriority(hint.name, hint.value, SDL_HINT_OVERRIDE);
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
-        return nullptr;
-    Display* display = find_display();
+    bool has_started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    Display* display = has_started ? find_display() : nullptr;
+    if (has_started && !display)
+        SDL_QuitSubSystem(SDL_INIT_VIDEO); // it was running already, without X
     if (!display) {
-        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        forget_sdl();
         return nullptr;
     }
     return std::unique_ptr<SDLSession>(new SDLSession(display));
@@ -58,8 +70,7 @@ SDLSession::~SDLSession()
 {
     HadError(); // SDL takes our handler away before the last errors have come
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    for (const Hint& hint : hints)
-        SDL_ResetHint(hint.name);
+    forget_sdl();
 }
 
 int SDLSession::Connection() const
