@@ -32,7 +32,7 @@ private:
             std::freopen("/dev/null", "w", stderr); // it complains about its keyboard
             std::string number = std::to_string(ends[1]);
             execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1024x768x24", "-noreset",
-                "-nolisten", "tcp", nullptr);
+                "-extension", "GLX", "-nolisten", "tcp", nullptr);
             _exit(1);
         }
         close(ends[1]);

@@ -56,7 +56,7 @@ void KeyInput::Finish()
 {
     if (!press_)
         return;
-    KeyPress press = *std::exchange(press_, std::nullopt);
+    Waiting press = *std::exchange(press_, std::nullopt);
     if (!press.target)
         return;
 

@@ -38,7 +38,7 @@ public:
     int64_t DueTime() const { return press_ ? press_->due_us : INT64_MAX; }
 
 private:
-    struct KeyPress {
+    struct Waiting {
         std::shared_ptr<KeyTarget> target;
         RawKey key = {};
         int64_t due_us = 0;
@@ -48,7 +48,7 @@ private:
 
     void Finish();
 
-    std::optional<KeyPress> press_;
+    std::optional<Waiting> press_;
     std::weak_ptr<KeyTarget> last_target_; // of texts that come without a press
     std::bitset<256> passed_on_; // presses whose release the host must get too
 };

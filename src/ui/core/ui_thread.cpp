@@ -2,6 +2,7 @@
 
 #include "framework/event.h"
 #include "framework/pending_calls.h"
+#include "platform/clock.h"
 #include "platform/poller.h"
 #include "ui/core/window_loop.h"
 
@@ -41,7 +42,7 @@ void UIThread::State::Run()
     has_started.Signal();
     while (has_display && !is_ending) {
         calls.RunDue();
-        run_guarded(thread_name, [this] { loop->Run(); });
+        run_guarded(thread_name, [this] { loop->Run(platform::steady_us()); });
         poller.Wait(loop->Connections(), loop->NextRun());
     }
     calls.Close();

@@ -1,6 +1,5 @@
 #include "ui/core/window_loop.h"
 
-#include "platform/clock.h"
 #include "platform/poller.h"
 #include "ui/core/drop_window.h"
 #include "ui/core/native_window.h"
@@ -68,18 +67,18 @@ void WindowLoop::LoseWindow(const std::shared_ptr<NativeWindow>& window)
     window->Client().OnHostGone();
 }
 
-void WindowLoop::Run()
+void WindowLoop::Run(int64_t now_us)
 {
-    HandleEvents();
+    HandleEvents(now_us);
     if (drops_)
         drops_->HandleEvents();
-    int64_t now_us = platform::steady_us();
     if (windows_.empty() || now_us < next_frame_us_)
         return;
     next_frame_us_ += frame_us;
     if (next_frame_us_ < now_us)
         next_frame_us_ = now_us + frame_us; // don't make up for frames that were late
-    RunFrame();
+    for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_))
+        window->RunFrame();
 }
 
 int64_t WindowLoop::NextRun() const
@@ -89,20 +88,13 @@ int64_t WindowLoop::NextRun() const
     return windows_.empty() ? platform::Poller::never : std::min(next_frame_us_, keys_.DueTime());
 }
 
-// Clients may open and close windows while they are called.
-void WindowLoop::RunFrame()
-{
-    for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_))
-        window->RunFrame();
-}
-
-void WindowLoop::HandleEvents()
+void WindowLoop::HandleEvents(int64_t now_us)
 {
     SDL_Event event;
     while (SDL_PollEvent(&event)) {
         switch (event.type) {
         case SDL_SYSWMEVENT:
-            HandleX11Event(event.syswm.msg->msg.x11.event);
+            HandleX11Event(event.syswm.msg->msg.x11.event, now_us);
             break;
         case SDL_KEYDOWN:
             keys_.Name(event.key.keysym.sym);
@@ -112,10 +104,10 @@ void WindowLoop::HandleEvents()
             break;
         }
     }
-    keys_.EndPoll(platform::steady_us());
+    keys_.EndPoll(now_us);
 }
 
-void WindowLoop::HandleX11Event(const XEvent& event)
+void WindowLoop::HandleX11Event(const XEvent& event, int64_t now_us)
 {
     for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_)) {
         bool is_own = event.xany.window == window->Handle();
@@ -124,7 +116,7 @@ void WindowLoop::HandleX11Event(const XEvent& event)
         if (event.type == DestroyNotify || is_closed_by_user(event))
             LoseWindow(window);
         else if (event.type == KeyPress || event.type == KeyRelease)
-            HandleKey(window, event);
+            HandleKey(window, event, now_us);
         else if (is_own)
             window->HandleEvent(event);
         else if (event.type == ConfigureNotify)
@@ -132,12 +124,12 @@ void WindowLoop::HandleX11Event(const XEvent& event)
     }
 }
 
-void WindowLoop::HandleKey(const std::shared_ptr<NativeWindow>& window, const XEvent& event)
+void WindowLoop::HandleKey(const std::shared_ptr<NativeWindow>& window, const XEvent& event, int64_t now_us)
 {
     const XKeyEvent& key = event.xkey;
     RawKey raw{key.keycode, key.state, static_cast<uint32_t>(key.time), key.send_event != 0};
     if (event.type == KeyPress)
-        keys_.Press(window, raw, platform::steady_us());
+        keys_.Press(window, raw, now_us);
     else
         keys_.Release(*window, raw);
 }
