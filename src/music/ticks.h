@@ -16,6 +16,11 @@ constexpr int quarter_triplet_grid = 170;
 constexpr int eighth_triplet_grid = 85;
 constexpr int sixteenth_triplet_grid = 42;
 
+struct TickRange {
+    int start = 0;
+    int end = 0; // behind the last tick
+};
+
 // 0/0 is no signature: it is inherited from what lies around.
 struct TimeSignature {
     int8_t numerator = 0; // 1 to 16
