@@ -161,9 +161,8 @@ std::vector<SoundingSection> BarChords::FindDivision(int start)
             float cost = best[from].cost + price_of_change;
             if (cost >= best[to].cost)
                 continue;
-            int pitch_classes = Weigh(part).pitch_classes;
             cost += static_cast<float>(sounding_beats)
-                * finder_.Explain(part, pitch_classes, price_of_everything).cost;
+                * finder_.Explain(part, part.sounding, price_of_everything).cost;
             if (cost < best[to].cost)
                 best[to] = {cost, part};
         }
