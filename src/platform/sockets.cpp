@@ -11,6 +11,7 @@
 #include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 namespace platform {
 
@@ -91,6 +92,13 @@ std::optional<uint32_t> find_host(const std::string& name)
         return {};
     std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> owner(found, freeaddrinfo);
     return from_system(*reinterpret_cast<const sockaddr_in*>(found->ai_addr)).host;
+}
+
+std::string host_name()
+{
+    char name[256] = {};
+    gethostname(name, sizeof(name) - 1);
+    return name;
 }
 
 Socket::Socket(SocketKind kind)

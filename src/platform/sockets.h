@@ -23,6 +23,8 @@ struct SocketAddress {
 // The first address of a host, given by name or in dotted form. May ask the network.
 std::optional<uint32_t> find_host(const std::string& name);
 
+std::string host_name(); // of this machine
+
 // A socket. What may have to wait gives up at a time of the steady clock in microseconds, or never does.
 // Failures leave their reason in errno.
 class Socket {
