@@ -33,7 +33,7 @@ void DropProxies::Update()
     std::erase_if(top_levels_, [&](const TopLevel& top_level) {
         return !std::ranges::count(members_, top_level.window, &Member::top_level) && GiveBack(top_level);
     });
-    XFlush(connection_.display);
+    XSync(connection_.display, False); // others see it from now on
 }
 
 // The one that the window manager looks after. Without one it is the window on the desktop itself.

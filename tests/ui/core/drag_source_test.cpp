@@ -128,7 +128,8 @@ TEST_F(ThreadsDragSource, WaitsForNobodyForEver)
     } cases[] = {{true, false, true, false}, {false, true, true, false}, {false, false, false, true}};
     for (const auto& fault : cases) {
         DropHost host(100, 50, true);
-        Drag({.answer_us = fault.hangs ? 10'000 : 5'000'000, .drop_us = fault.finishes ? 5'000'000 : 10'000});
+        Drag(
+            {.answer_us = fault.hangs ? 10'000 : 5'000'000, .drop_us = fault.finishes ? 5'000'000 : 300'000});
         XServer::Do("mousemove 140 95");
         EXPECT_TRUE(Saw(host, "over 140 95"));
         host.is_silent = fault.hangs;

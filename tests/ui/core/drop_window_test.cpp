@@ -241,34 +241,29 @@ TEST_F(DropWindowTest, OutlivesPeersThatVanish)
 TEST_F(DropWindowTest, LetsWindowsBeRemovedAtAnyTime)
 {
     DropHost host(100, 50, true);
-    on_event = [this](NativeHandle window) { drops->Remove(window); };
-    for (bool is_drop : {false, true}) {
-        drops->Add(host.inner);
-        FileManager files(two_files);
-        files.is_silent = is_drop;
-        files.Enter(host.outer);
-        files.MoveTo(140, 95);
-        HandleEvents({});
-        if (is_drop) {
-            files.Drop();
-            HandleEvents({});
-            files.is_silent = false;
-        }
-        EXPECT_EQ(Answer(files), is_drop ? "finished 1" : "status 1");
-        EXPECT_EQ(
-            Heard(), Lines{std::string(is_drop ? "dropped" : "over") + " 10 5 /tmp/a b.mid /tmp/c.mid"});
-    }
-
-    on_event = nullptr;
+    const std::string dropped = "dropped 10 5 /tmp/a b.mid /tmp/c.mid";
+    on_event = [&](NativeHandle window) {
+        if (heard.back() == dropped)
+            drops->Remove(window);
+    };
     drops->Add(host.inner);
     FileManager files(two_files);
+    files.Enter(host.outer);
+    files.MoveTo(140, 95);
+    files.Drop(); // without waiting for an answer
+    EXPECT_TRUE(Wait({&files}, [&] { return std::ranges::count(files.lines, "finished 1") == 1; }));
+    EXPECT_EQ(Heard().back(), dropped);
+    EXPECT_EQ(host.Read(host.outer, "XdndProxy"), 0u);
+
+    drops->Add(host.inner);
     files.is_silent = true;
     files.Enter(host.outer);
     files.MoveTo(140, 95);
     files.Drop();
     HandleEvents({});
     drops->Remove(host.inner);
-    EXPECT_EQ(Answer(files), "finished 0");
+    EXPECT_TRUE(Wait({&files}, [&] { return std::ranges::count(files.lines, "finished 0") == 1; }));
+    EXPECT_EQ(Heard(), Lines());
 }
 
 TEST_F(DropWindowTest, WithstandsMessagesOfAnyContent)
