@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <mutex>
+#include <span>
 
 class MidiEventSink;
 class PBuffer;
@@ -19,6 +20,14 @@ class PhraseController;
 class PhraseInstance;
 class PhraseTrack;
 struct controller_parameters;
+
+// A stretch of a phrase with one chord and one scale. It ends where the next one starts; what lies before the
+// first or behind the last belongs to these.
+struct HarmonySegment {
+    int start = 0; // in ticks of the phrase
+    MyChord chord; // its notes are built
+    Scale scale;
+};
 
 // What an instance hands on to its copies. Times are in ticks.
 struct PhraseInstanceContent {
@@ -144,12 +153,15 @@ public:
     void ResolveNotes(
         int from, int span, const MyChord* in_chord, const Scale* in_scale, Resolving how = {false, false});
 
-    void AddVoicingAlternatives(const MyChord& in_chord); // octave copies of chord notes
+    // The same for the whole phrase: each note takes the harmony in which it nominally begins.
+    void ResolveNotes(std::span<const HarmonySegment> harmony, bool of_editor_notes = false);
 
-    // Resolves the notes of the span again, with the chord where it lies nearest to the previous one. Does
-    // what voice_leading_mode says with melody notes outside the scale.
-    void ApplyVoiceLeading(
-        int from, int span, const MyChord* in_chord, const Scale* in_scale, const MyChord* previous);
+    // Octave copies of chord notes, where the chord's voicing offers them. The notes are resolved.
+    void AddVoicingAlternatives(std::span<const HarmonySegment> harmony);
+
+    // Resolves the notes again, with each chord where it lies nearest to the first one. Does what
+    // voice_leading_mode says with melody notes outside the scale.
+    void ApplyVoiceLeading(std::span<const HarmonySegment> harmony);
 
     // Playing
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <vector>
 
 namespace {
 
@@ -61,6 +62,45 @@ void widen(PhraseInstance::NoteRange& range, int note)
     range.highest = static_cast<int16_t>(std::max<int>(range.highest, note));
 }
 
+// Resolves notes against one chord, whose notes are built, and one scale.
+class Resolution {
+public:
+    Resolution(const PhraseInstance& instance, const MyChord& chord, const Scale& scale, bool beyond_chord)
+        : resolver_(PitchResolver::ForPhrase(chord, scale,
+            Transposition(instance.transposition_mode, instance.transposition),
+            instance.track && instance.track->HasGuitarVoicing(), beyond_chord)),
+          numbers_(number_pitch_classes(chord, scale))
+    {
+    }
+
+    void Resolve(PhraseNoteEvent& event, PhraseInstance::NoteRange& range) const
+    {
+        set_note(event, resolver_.Resolve(event), numbers_);
+        widen(range, event.note);
+    }
+
+private:
+    PitchResolver resolver_;
+    HarmonyNumbers numbers_;
+};
+
+// Calls back with every note and the number of the segment that it belongs to.
+template <typename Visit>
+void for_each_in_harmony(PhraseNoteList& list, std::span<const HarmonySegment> harmony, Visit visit)
+{
+    if (harmony.empty())
+        return;
+    size_t segment = 0;
+    for (PhraseNoteEvent& event : list.events) {
+        int tick = event.NominalPosition();
+        while (segment > 0 && tick < harmony[segment].start)
+            segment--;
+        while (segment + 1 < harmony.size() && tick >= harmony[segment + 1].start)
+            segment++;
+        visit(event, segment);
+    }
+}
+
 // Puts the chord where its voices move least: in any inversion, and up to five octaves away.
 void lead_voices(MyChord& chord, const MyChord& previous)
 {
@@ -108,10 +148,7 @@ void PhraseInstance::ResolveNotes(
     built.BuildNotes(in_scale);
     if (built.voiced_notes.IsEmpty())
         return;
-    const PitchResolver resolver =
-        PitchResolver::ForPhrase(built, *in_scale, Transposition(transposition_mode, transposition),
-            track && track->HasGuitarVoicing(), how.beyond_chord);
-    const HarmonyNumbers numbers = number_pitch_classes(built, *in_scale);
+    const Resolution resolution(*this, built, *in_scale, how.beyond_chord);
 
     PhraseNoteList& list = how.of_editor_notes ? editor_notes : events;
     NoteRange& range = how.of_editor_notes ? editor_range : events_range;
@@ -119,62 +156,76 @@ void PhraseInstance::ResolveNotes(
     for (PhraseNoteEvent& event : list.events) {
         int64_t offset = static_cast<int64_t>(event.NominalPosition()) - from;
         bool sounds_into_song = position + event.start < 0 && position + event.End() > 0;
-        if ((offset < 0 || offset >= span) && !sounds_into_song)
-            continue;
-        set_note(event, resolver.Resolve(event), numbers);
-        widen(range, event.note);
+        if ((offset >= 0 && offset < span) || sounds_into_song)
+            resolution.Resolve(event, range);
     }
 }
 
-void PhraseInstance::AddVoicingAlternatives(const MyChord& in_chord)
+void PhraseInstance::ResolveNotes(std::span<const HarmonySegment> harmony, bool of_editor_notes)
 {
-    const VoicingAlternatives& alternatives = in_chord.GetVoicingAlternatives();
-    int tone_count = in_chord.voiced_tones.Count();
-    if (alternatives.IsEmpty() || tone_count == 0)
-        return;
+    std::vector<Resolution> resolutions;
+    resolutions.reserve(harmony.size());
+    for (const HarmonySegment& segment : harmony)
+        resolutions.emplace_back(*this, segment.chord, segment.scale, false);
+
+    PhraseNoteList& list = of_editor_notes ? editor_notes : events;
+    NoteRange& range = of_editor_notes ? editor_range : events_range;
+    range = {};
+    list.ResetVelocities();
+    for_each_in_harmony(list, harmony, [&](PhraseNoteEvent& event, size_t segment) {
+        if (!harmony[segment].chord.voiced_notes.IsEmpty())
+            resolutions[segment].Resolve(event, range);
+    });
+}
+
+void PhraseInstance::AddVoicingAlternatives(std::span<const HarmonySegment> harmony)
+{
     TArray<PhraseNoteEvent> copies;
-    for (const PhraseNoteEvent& event : events.events) {
-        if (!(event.flags & note_chord_tone) || event.note == unplaceable_note)
-            continue;
-        const MyChord::VoicedTone& tone = in_chord.voiced_tones[wrap(event.pitch_index, tone_count)];
+    for_each_in_harmony(events, harmony, [&](const PhraseNoteEvent& event, size_t segment) {
+        const MyChord& chord_there = harmony[segment].chord;
+        const VoicingAlternatives& alternatives = chord_there.GetVoicingAlternatives();
+        int tone_count = chord_there.voiced_tones.Count();
+        bool has_tone = event.flags & note_chord_tone && event.note != unplaceable_note;
+        if (alternatives.IsEmpty() || tone_count == 0 || !has_tone)
+            return;
+        const MyChord::VoicedTone& tone = chord_there.voiced_tones[wrap(event.pitch_index, tone_count)];
         for (int8_t shift : alternatives.ShiftsOf(tone.entry)) {
             if (shift == tone.shift)
                 continue;
             PhraseNoteEvent& copy = copies.Add(event);
             copy.flags |= note_octave_copy;
             copy.octave_offset += shift - tone.shift;
+            copy.note += 12 * (shift - tone.shift);
         }
-    }
+    });
     if (copies.IsEmpty())
         return;
     events.AppendEventsFrom(copies);
     events.SortByStart();
 }
 
-void PhraseInstance::ApplyVoiceLeading(
-    int from, int span, const MyChord* in_chord, const Scale* in_scale, const MyChord* previous)
+void PhraseInstance::ApplyVoiceLeading(std::span<const HarmonySegment> harmony)
 {
-    if (!in_chord || !in_scale || voice_leading_mode < nearest_scale_tone
-        || voice_leading_mode > scale_tone_below)
+    if (voice_leading_mode < nearest_scale_tone || voice_leading_mode > scale_tone_below)
         return;
-    MyChord led = *in_chord;
-    led.BuildNotes(in_scale);
-    if (led.voiced_notes.IsEmpty())
-        return;
-    if (previous && !previous->voiced_notes.IsEmpty())
-        lead_voices(led, *previous);
-
-    const PitchResolver resolver =
-        PitchResolver::ForNotes(led, *in_scale, Transposition(transposition_mode, transposition));
-    for (PhraseNoteEvent& event : events.events) {
-        int64_t offset = static_cast<int64_t>(event.start) - from;
-        if (offset < 0 || offset >= span || event.note == unplaceable_note)
-            continue;
-        ResolvedPitch resolved = resolver.Resolve(event);
-        bool has_place = resolved.note != unplaceable_note && !in_scale->notes.IsEmpty();
+    std::vector<PitchResolver> resolvers;
+    resolvers.reserve(harmony.size());
+    for (const HarmonySegment& segment : harmony) {
+        MyChord led = segment.chord;
+        if (!harmony[0].chord.voiced_notes.IsEmpty())
+            lead_voices(led, harmony[0].chord);
+        resolvers.push_back(
+            PitchResolver::ForNotes(led, segment.scale, Transposition(transposition_mode, transposition)));
+    }
+    for_each_in_harmony(events, harmony, [&](PhraseNoteEvent& event, size_t segment) {
+        const Scale& scale_there = harmony[segment].scale;
+        if (event.note == unplaceable_note || harmony[segment].chord.voiced_notes.IsEmpty())
+            return;
+        ResolvedPitch resolved = resolvers[segment].Resolve(event);
+        bool has_place = resolved.note != unplaceable_note && !scale_there.notes.IsEmpty();
         if (has_place && is_melody_note(event))
-            resolved.note = move_to_scale(resolved.note, *in_scale, voice_leading_mode);
+            resolved.note = move_to_scale(resolved.note, scale_there, voice_leading_mode);
         event.note = static_cast<int16_t>(resolved.note);
         event.pitch_class_kind = resolved.pitch_class_kind;
-    }
+    });
 }

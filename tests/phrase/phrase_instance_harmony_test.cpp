@@ -40,6 +40,12 @@ std::vector<int> notes_of(const PhraseNoteList& list)
     return notes;
 }
 
+HarmonySegment segment_at(int start, MyChord chord)
+{
+    chord.BuildNotes(&c_scale);
+    return {start, chord, c_scale};
+}
+
 using Notes = std::vector<int>;
 constexpr int all = 0x7FFFFFFF;
 
@@ -108,31 +114,51 @@ TEST(PhraseHarmony, KeepsTheVoicingOfGuitars)
     EXPECT_EQ(notes_of(instance.events), Notes({60, 64}));
 }
 
+TEST(PhraseHarmony, ChangesWithTheNominalPositionsOfNotes)
+{
+    const HarmonySegment harmony[] = {
+        segment_at(128, MyChord::Major()), segment_at(256, make_chord(7, {0, 4, 7}))};
+    PhraseInstance instance;
+    instance.events = read_phrase(512, "C4:-8+8 C4:250+8@256 C4:250+8 C4:260+8@250 C4:256+8 C4:9999+8");
+    for (PhraseNoteEvent& event : instance.events.events)
+        event.SetPitch(note_chord_tone, 0);
+    instance.editor_notes = instance.events;
+    instance.ResolveNotes(harmony);
+    EXPECT_EQ(notes_of(instance.events), Notes({60, 67, 60, 60, 67, 67}));
+    EXPECT_EQ(instance.events_range.lowest, 60);
+    EXPECT_EQ(instance.events_range.highest, 67);
+    instance.ResolveNotes(harmony, true);
+    EXPECT_EQ(notes_of(instance.editor_notes), notes_of(instance.events));
+}
+
 TEST(PhraseHarmony, AddsTheOctavesThatTheVoicingOffers)
 {
     MyChord chord = MyChord::Major();
     chord.SetVoicingText("Wide@0,1;0;0,-1"); // all but the third may sound in another octave
-    chord.BuildNotes(&c_scale);
+    const HarmonySegment plain[] = {segment_at(0, MyChord::Major())};
+    const HarmonySegment wide[] = {segment_at(0, chord)};
     PhraseInstance instance = make_instance({{note_chord_tone, 0}, {note_chord_tone, 1}, {note_chord_tone, 5},
-        {note_scale_degree, 0}, {note_chord_tone, 2}});
-    instance.events.events[4].note = unplaceable_note;
-    instance.AddVoicingAlternatives(MyChord::Major());
+        {note_scale_degree, 0}, {note_chord_tone | note_chord_only, 3}});
+    instance.ResolveNotes(wide);
+    instance.AddVoicingAlternatives(plain);
     EXPECT_EQ(instance.events.events.Count(), 5) << "a chord without a voicing offers none";
-    instance.AddVoicingAlternatives(chord);
-    instance.ResolveNotes(0, 256, &chord, &c_scale);
-    EXPECT_EQ(notes_of(instance.events), Notes({60, 72, 64, 67, 79, 60, unplaceable_note}));
+    instance.AddVoicingAlternatives(wide);
+    for (bool is_resolved_again : {false, true}) {
+        if (is_resolved_again)
+            instance.ResolveNotes(wide);
+        EXPECT_EQ(notes_of(instance.events), Notes({60, 72, 64, 67, 79, 60, unplaceable_note}));
+    }
     EXPECT_TRUE(instance.events.events[1].flags & note_octave_copy);
 }
 
-TEST(PhraseHarmony, LeadsVoicesFromThePreviousChord)
+TEST(PhraseHarmony, LeadsVoicesFromTheFirstChord)
 {
-    MyChord previous = MyChord::Major();
-    previous.BuildNotes(&c_scale);
-    MyChord f_major = make_chord(5, {0, 4, 7}); // 65 69 72; nearer are 60 65 69
+    const MyChord f_major = make_chord(5, {0, 4, 7}); // 65 69 72; nearer to C are 60 65 69
+    const HarmonySegment harmony[] = {segment_at(-64, MyChord::Major()), segment_at(0, f_major)};
     PhraseInstance instance = make_instance({{note_chord_tone, 0}, {note_chord_tone, 1}, {note_chord_tone, 2},
-        {note_semitone, 66}, {note_semitone | note_untransposed, 66}, {note_chord_tone, 0}});
-    instance.ResolveNotes(0, all, &f_major, &c_scale);
-    instance.ApplyVoiceLeading(0, 320, &f_major, &c_scale, &previous);
+        {note_semitone, 66}, {note_semitone | note_untransposed, 66}});
+    instance.ResolveNotes(harmony);
+    instance.ApplyVoiceLeading(harmony);
     EXPECT_EQ(instance.events.events[0].note, 65) << "it was not asked for";
 
     struct {
@@ -142,9 +168,9 @@ TEST(PhraseHarmony, LeadsVoicesFromThePreviousChord)
         {PhraseInstance::scale_tone_below, 65}};
     for (const auto& [mode, melody_note] : cases) {
         instance.voice_leading_mode = mode;
-        instance.ApplyVoiceLeading(0, 320, &f_major, &c_scale, &previous);
-        EXPECT_EQ(notes_of(instance.events), Notes({60, 65, 69, melody_note, 66, 65}));
-        instance.ApplyVoiceLeading(0, 320, &f_major, &c_scale, nullptr);
+        instance.ApplyVoiceLeading(harmony);
+        EXPECT_EQ(notes_of(instance.events), Notes({60, 65, 69, melody_note, 66}));
+        instance.ApplyVoiceLeading(std::span(harmony).subspan(1));
         EXPECT_EQ(instance.events.events[0].note, 65);
     }
 }

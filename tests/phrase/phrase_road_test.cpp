@@ -80,14 +80,14 @@ void render(PhraseInstance& instance)
 {
     instance.Generate();
     instance.voice_leading_mode = PhraseInstance::nearest_scale_tone;
-    const MyChord* previous = nullptr;
-    for (int i = 0; i < 4; i++) {
-        const auto& [chord, scale] = harmony[i];
-        instance.AddVoicingAlternatives(chord);
-        instance.ResolveNotes(i * bar, bar, &chord, &scale);
-        instance.ApplyVoiceLeading(i * bar, bar, &chord, &scale, previous);
-        previous = &chord;
+    std::vector<HarmonySegment> segments;
+    for (const auto& [chord, scale] : harmony) {
+        segments.push_back({static_cast<int>(segments.size()) * bar, chord, scale});
+        segments.back().chord.BuildNotes(&scale);
     }
+    instance.ResolveNotes(segments);
+    instance.AddVoicingAlternatives(segments);
+    instance.ApplyVoiceLeading(segments);
     instance.UpdateExtent();
 }
 
