@@ -32,6 +32,8 @@ constexpr uint32_t note_locked = 0x800000; // protected from editing
 constexpr uint32_t note_highlighted = 0x800; // generators mark what they wrote
 constexpr uint32_t note_to_delete = 0x400000; // PhraseNoteList::RemoveMarked takes it away
 
+constexpr uint32_t note_converted = 0x8000; // from another way to name its pitch; only kept
+
 // All flags of absolute notes as rhythms have them, and as notes made from BasicNotes have them.
 constexpr uint32_t rhythm_note_flags = 0x4010;
 constexpr uint32_t basic_note_flags = 0xC000;

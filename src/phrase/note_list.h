@@ -143,6 +143,10 @@ public:
     void JoinSamePitchExcept(const TArray<int>& boundaries, int tolerance); // what begins there stays apart
     void MergeSameNoteOverlaps(); // into the first, up to the earliest end
 
+    // A MIDI note sounds once at a time: it ends where it begins anew, and of those that begin together only
+    // the shortest sounds. The others become unplaceable. The list is in order of start.
+    void SilenceOverlaps();
+
     // Two tools for one note, which leave locked ones as they are.
 
     void JoinWithNeighbour(int index, bool toward_previous); // the nearest of the same resolved note

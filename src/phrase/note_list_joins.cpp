@@ -3,6 +3,7 @@
 #include "music/ticks.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <map>
 #include <unordered_map>
@@ -142,8 +143,28 @@ void PhraseNoteList::ClipToLength()
     });
     for (PhraseNoteEvent& event : events)
         event.EndBy(length);
-    remove_longer_twins(*this, resolved_pitch);
-    end_at_next_onset(events, resolved_pitch);
+    SilenceOverlaps();
+    RemoveInvalidNotes();
+}
+
+void PhraseNoteList::SilenceOverlaps()
+{
+    std::array<PhraseNoteEvent*, 128> last_of_note = {};
+    for (PhraseNoteEvent& event : events) {
+        if (!event.HasValidNote())
+            continue;
+        PhraseNoteEvent*& last = last_of_note[event.note];
+        bool begins_with_it = last && last->start == event.start;
+        if (begins_with_it && last->length < event.length) {
+            event.note = unplaceable_note;
+            continue;
+        }
+        if (begins_with_it)
+            last->note = unplaceable_note;
+        else if (last)
+            last->EndBy(event.start);
+        last = &event;
+    }
 }
 
 void PhraseNoteList::JoinSamePitch(int tolerance)

@@ -49,6 +49,12 @@ void PhraseDef::AssignWithoutControllers(const PhraseDef& source)
     audio_samples = source.audio_samples;
 }
 
+bool PhraseDef::LendsGenerators() const
+{
+    return IsGenerated() && generator_controller
+        && generator_controller->flags & PhraseController::lent_to_children;
+}
+
 void PhraseDef::ApplyRhythmOptions()
 {
     // The definition may be shorter than the phrase that it is rendered for.

@@ -17,12 +17,15 @@ struct AudioSamples;
 // What a phrase is made of: stored notes; or a generator, usually fed by a rhythm; or an audio file.
 class PhraseDef {
 public:
-    // Bits of `flags`. The phrase library and the tracks know more.
+    // Bits of `flags`. The phrase library knows more.
     static constexpr uint32_t scales_from_chords = 0x2; // in place of the song's scales
     static constexpr uint32_t stores_rhythm = 0x40;
     static constexpr uint32_t generated = 0x100; // generator_controller writes the notes
     static constexpr uint32_t stale = 0x200; // the notes must be generated again before use
     static constexpr uint32_t always_generate = 0x1000;
+    static constexpr uint32_t needs_next_phrase = 0x2000; // as the flag of controllers; generated ones only
+    static constexpr uint32_t rendered_last = 0x4000; // on its track
+    static constexpr uint32_t connects_phrases = 0x8000; // lies between two others
     static constexpr uint32_t audio = 0x20000;
     static constexpr uint32_t edited = 0x200000; // up to the next generation
 
@@ -51,6 +54,7 @@ public:
     std::shared_ptr<const AudioSamples> audio_samples; // shared by copies
 
     bool IsGenerated() const { return flags & generated; }
+    bool LendsGenerators() const; // phrases that follow this one make notes of their own with them
 
     // Copies all but the controllers: then this one has none.
     void AssignWithoutControllers(const PhraseDef& source);

@@ -8,6 +8,7 @@
 #include "phrase/drum_map.h"
 #include "phrase/note_list.h"
 #include "phrase/phrase_def.h"
+#include "phrase/pitch_reference.h"
 #include "phrase/pitch_resolution.h"
 
 #include <cstdint>
@@ -34,10 +35,19 @@ struct PhraseInstanceContent {
     enum Kind { plain_kind = 3, edited_kind = 6 };
     enum VoiceLeading { no_voice_leading, nearest_scale_tone, scale_tone_above, scale_tone_below };
     enum VoicingSource { own_voicing, chord_voicing, track_voicing };
+    enum AutoTransposition { // after the phrase before, or by an envelope that the user draws
+        no_auto_transposition = 0,
+        match_previous = 1,
+        match_average_of_previous = 2,
+        highest_note_on_envelope = 128,
+        average_on_envelope = 129,
+        follow_envelope = 130,
+    };
 
     // How the track voices the chord that it picks for the instance
     struct Voicing {
-        int kind = 0; // 0 plainly, 1 for a guitar, else as the text says
+        enum Kind { plain, for_guitar }; // any other: as the text says
+        int kind = plain;
         int source = track_voicing; // whose setting it is; with chord_voicing the chord keeps its own
         bool compile_only = false; // see MyChord::SetVoicingTextCompileOnly
         PString text;
@@ -69,7 +79,7 @@ struct PhraseInstanceContent {
     int voice_leading_mode = no_voice_leading;
     int transposition = 0; // these two make a Transposition
     int transposition_mode = Transposition::sorted_inversions;
-    int auto_transpose_mode = 0; // how the track chooses the transposition
+    int auto_transpose_mode = no_auto_transposition; // how the track chooses the transposition
     Voicing voicing;
     bool use_own_chord = false; // in place of the song's, like the scale
     bool use_own_scale = false;
@@ -162,6 +172,10 @@ public:
     // Resolves the notes again, with each chord where it lies nearest to the first one. Does what
     // voice_leading_mode says with melody notes outside the scale.
     void ApplyVoiceLeading(std::span<const HarmonySegment> harmony);
+
+    // Names the pitches of the definition's notes in another way: they go on sounding as they do. It ends the
+    // transposition. Notes just before a beat now count as played early.
+    void ChangePitchKind(PitchKind pitch_kind, std::span<const HarmonySegment> harmony);
 
     // Playing
 

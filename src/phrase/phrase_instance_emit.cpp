@@ -102,7 +102,7 @@ void PhraseInstance::EmitEvents(int from, int to, MidiEventSink& sink)
 {
     if (muted)
         return;
-    def.curves.EmitAll(position, from, to, sink);
+    def.curves.EmitAll(position, std::max(from, position), to, sink);
 
     TArray<PhraseNoteEvent>& notes = events.events;
     const Window window = {from, to, sink};
@@ -118,12 +118,15 @@ void PhraseInstance::EmitEvents(int from, int to, MidiEventSink& sink)
         if (!event.HasValidNote())
             continue;
         if (uint8_t velocity = midi_velocity(event)) {
+            bool is_early = tick < 0 && tick + event.length > 0; // for the song: it begins with it
+            int start = is_early ? 0 : tick;
+            int end = tick + std::max(event.length, 1);
             if (i == first)
-                window.PlayArticulation(tick, first_articulation);
-            window.PlayArticulation(tick, event.articulation);
-            window.PlayArticulation(tick, event.second_articulation);
-            window.PlayNote(tick, std::max(event.length, 1), event.note, velocity, velocity);
+                window.PlayArticulation(start, first_articulation);
+            window.PlayArticulation(start, event.articulation);
+            window.PlayArticulation(start, event.second_articulation);
+            window.PlayNote(start, end - start, event.note, velocity, velocity);
         }
-        event.cc_curves.EmitAll(tick, from, to, sink);
+        event.cc_curves.EmitAll(tick, std::max(from, tick), to, sink);
     }
 }

@@ -78,11 +78,22 @@ public:
         set_note(event, resolver_.Resolve(event), numbers_);
         widen(range, event.note);
     }
+    int NoteOf(const PhraseNoteEvent& event) const { return resolver_.Resolve(event).note; }
 
 private:
     PitchResolver resolver_;
     HarmonyNumbers numbers_;
 };
+
+std::vector<Resolution> resolutions_for(
+    const PhraseInstance& instance, std::span<const HarmonySegment> harmony)
+{
+    std::vector<Resolution> resolutions;
+    resolutions.reserve(harmony.size());
+    for (const HarmonySegment& segment : harmony)
+        resolutions.emplace_back(instance, segment.chord, segment.scale, false);
+    return resolutions;
+}
 
 // Calls back with every note and the number of the segment that it belongs to.
 template <typename Visit>
@@ -163,11 +174,7 @@ void PhraseInstance::ResolveNotes(
 
 void PhraseInstance::ResolveNotes(std::span<const HarmonySegment> harmony, bool of_editor_notes)
 {
-    std::vector<Resolution> resolutions;
-    resolutions.reserve(harmony.size());
-    for (const HarmonySegment& segment : harmony)
-        resolutions.emplace_back(*this, segment.chord, segment.scale, false);
-
+    const std::vector<Resolution> resolutions = resolutions_for(*this, harmony);
     PhraseNoteList& list = of_editor_notes ? editor_notes : events;
     NoteRange& range = of_editor_notes ? editor_range : events_range;
     range = {};
@@ -228,4 +235,21 @@ void PhraseInstance::ApplyVoiceLeading(std::span<const HarmonySegment> harmony)
         event.note = static_cast<int16_t>(resolved.note);
         event.pitch_class_kind = resolved.pitch_class_kind;
     });
+}
+
+void PhraseInstance::ChangePitchKind(PitchKind pitch_kind, std::span<const HarmonySegment> harmony)
+{
+    SetAnticipationOffsets();
+    const std::vector<Resolution> resolutions = resolutions_for(*this, harmony);
+    for_each_in_harmony(def.notes, harmony, [&](PhraseNoteEvent& event, size_t segment) {
+        int note = resolutions[segment].NoteOf(event);
+        if (note == unplaceable_note)
+            return;
+        const auto& [start, chord_there, scale_there] = harmony[segment];
+        encode_note_as_pitch_reference(pitch_kind, note, &chord_there, &scale_there).ApplyTo(event);
+        event.flags |= note_converted;
+        event.note = static_cast<int16_t>(note);
+        event.second_note = event.note;
+    });
+    SetTransposition(0, Transposition::sorted_inversions);
 }

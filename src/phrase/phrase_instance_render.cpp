@@ -86,8 +86,7 @@ bool take_parent_notes(PhraseInstance& child)
 bool borrow_generators(PhraseInstance& child)
 {
     const PhraseDef& lender = child.parent->def;
-    if (!lender.IsGenerated() || !lender.generator_controller
-        || !(lender.generator_controller->flags & PhraseController::lent_to_children))
+    if (!lender.LendsGenerators())
         return false;
     child.def.generator_controller = lender.generator_controller;
     child.def.rhythm_controller = lender.rhythm_controller;

@@ -3,6 +3,7 @@
 #include "phrase/services.h"
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 // The MIDI messages of a track in order of time. The channel is the track's and joins when they are sent.
@@ -21,6 +22,7 @@ public:
 
     const std::vector<Event>& Events() const { return events_; }
     void Clear() { events_.clear(); } // keeps the storage
+    std::vector<Event> TakeEvents() { return std::exchange(events_, {}); }
 
     // Behind the events of the same tick. But a note-off goes before them, unless the list ends with that
     // tick.

@@ -115,7 +115,6 @@ public:
     int FindFreeChannel(int instrument_kind, const Track* except) const;
 
     void InvalidateAllTracks(); // and leads the voices again
-    void ResetGhostTracks(const Track* source);
     void UnlinkInstances(const PhraseInstance* parent, const Track* except);
 
     // Brings every track up to date. True when one wasn't.
@@ -135,6 +134,7 @@ public:
 private:
     friend class SongEdit;
     friend class SongFragment;
+    friend class Track;
 
     int PruneEmptyFragments(SongFragment& fragment);
     void RenumberFragments(SongFragment& fragment);

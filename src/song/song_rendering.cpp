@@ -10,15 +10,13 @@ bool Song::PrepareTracks()
 {
     std::lock_guard guard(mutex_);
     ApplyPendingChanges();
-    bool was_dirty = false;
+    if (!tracks_.FindIf([](const Track* track) { return track->is_dirty_; }))
+        return false;
+    std::ranges::fill(rendered_ranges_, RenderedRange());
     for (Track* track : tracks_) {
         track->is_rendered_ = false;
         track->waiting_instances_.MakeEmpty();
-        was_dirty |= track->is_dirty_;
     }
-    if (was_dirty)
-        std::ranges::fill(rendered_ranges_, RenderedRange());
-
     for (Track* track : tracks_) {
         if (!track->ghost_source)
             RenderTrack(*track);
@@ -26,7 +24,7 @@ bool Song::PrepareTracks()
     while (RenderWaitingInstances()) { }
     while (RenderGhostTracks()) { }
     RenderWaitingInstances(); // of parents on ghost tracks
-    return was_dirty;
+    return true;
 }
 
 void Song::RenderTrack(Track& track)
@@ -43,12 +41,8 @@ bool Song::RenderWaitingInstances()
     for (Track* track : tracks_) {
         if (track->ghost_source || track->waiting_instances_.IsEmpty())
             continue;
-        TList<PhraseInstance*> waiting;
-        waiting.Swap(track->waiting_instances_);
-        for (PhraseInstance* instance : waiting)
-            track->Invalidate(instance->position, instance->position + instance->GetRootLength());
-        track->RenderInvalidated();
-        count_before += waiting.Count();
+        count_before += track->waiting_instances_.Count();
+        track->RenderWaitingInstances();
         count_after += track->waiting_instances_.Count();
     }
     return count_after < count_before;
@@ -61,8 +55,7 @@ bool Song::RenderGhostTracks()
     for (Track* track : tracks_) {
         if (!track->ghost_source || track->is_rendered_ || !track->ghost_source->is_rendered_)
             continue;
-        if (track->is_dirty_)
-            track->SyncGhostInstances();
+        track->SyncGhostInstances();
         RenderTrack(*track);
         made_progress = true;
     }
@@ -100,14 +93,4 @@ int Song::RenderRange(int from, int to, int kinds)
         count += static_cast<int>(list.Events().size());
     }
     return count;
-}
-
-void Song::ResetGhostTracks(const Track* source)
-{
-    for (Track* track : tracks_) {
-        if (track->ghost_source != source || track->needs_resort_)
-            continue;
-        track->SetNeedsResort(true);
-        ResetGhostTracks(track);
-    }
 }

@@ -5,13 +5,6 @@
 
 #include <algorithm>
 
-void release_from_parent(PhraseInstance& instance)
-{
-    instance.def = instance.parent->def;
-    instance.parent = nullptr;
-    instance.parent_id = 0;
-}
-
 Track* Song::FindTrackByIndex(int index) const
 {
     return tracks_.FindIf([=](const Track* track) { return track->index == index; });
@@ -24,7 +17,9 @@ Track* Song::AddTrack(std::unique_ptr<Track> track)
         track->index = next_track_index_;
     next_track_index_ = std::max(next_track_index_, track->index + 1);
     track->song = this;
-    return tracks_.Add(std::move(track));
+    Track* added = tracks_.Add(std::move(track));
+    added->InvalidateAll();
+    return added;
 }
 
 std::unique_ptr<Track> Song::RemoveTrackByIndex(int index)

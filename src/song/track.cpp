@@ -1,7 +1,11 @@
 #include "song/track.h"
 
+#include "framework/arithmetic.h"
+#include "framework/text_variables.h"
+#include "music/progression.h"
 #include "song/song.h"
 
+#include <algorithm>
 #include <cmath>
 
 // Neighbours differ, and the colours come again only after many tracks.
@@ -11,6 +15,23 @@ static ui_hcl_color colour_of_track(int index)
         .hue = std::fmod((index - 1) * 50.0f + 230, 360.0f), .chroma = 0.2f, .lightness = 0.8f, .alpha = 1};
 }
 
+static Instrument first_instrument()
+{
+    Instrument host;
+    host.name = "Host";
+    return host;
+}
+
+static int find_channel(const Song* song, const Instrument& instrument, const Track* track)
+{
+    constexpr int percussion_channel = 9;
+    bool is_drum_kit = instrument.kind == Instrument::midi && instrument.file_path.IsEmpty()
+        && instrument.function & Instrument::percussion_function;
+    if (is_drum_kit)
+        return percussion_channel;
+    return song ? song->FindFreeChannel(instrument.kind, track) : 0;
+}
+
 Track::Track(Song* in_song, int track_index, const Instrument* played)
     : index(track_index), song(in_song), colour(colour_of_track(track_index))
 {
@@ -18,8 +39,9 @@ Track::Track(Song* in_song, int track_index, const Instrument* played)
     if (played) {
         instrument = *played;
     } else {
-        instrument.name = "Host";
-        instrument.channel = song ? song->FindFreeChannel(instrument.kind, this) : 0;
+        SetInstrument(nullptr);
+        instrument.channel = find_channel(song, instrument, this);
+        needs_channel_ = true;
     }
     auto controller = std::make_unique<PhraseController>();
     const char* variation = instrument.kind == Instrument::audio ? "Audio Gain" : "Expression";
@@ -35,20 +57,101 @@ Track::~Track()
     }
 }
 
-void Track::InvalidateAll()
+void Track::SetInstrument(const Instrument* new_instrument)
 {
-    if (is_dirty_ && dirty_start_ <= 0 && dirty_end_ >= longest_song)
-        return;
-    Invalidate(0, longest_song);
-    if (!song)
-        return;
-    for (Track* track : song->Tracks())
-        track->InvalidateAll();
+    int channel = instrument.channel;
+    int port = instrument.port;
+    if (new_instrument && std::exchange(needs_channel_, false))
+        channel = find_channel(song, *new_instrument, this);
+    instrument = new_instrument ? *new_instrument : first_instrument();
+    instrument.channel = channel;
+    instrument.port = port;
+    if (name.IsEmpty())
+        name = instrument.name;
 }
 
-void Track::Invalidate(int from, int to)
+// The chords of the selected sections, or of all.
+static PString chords_text(Song& song)
 {
-    dirty_start_ = is_dirty_ ? std::min(dirty_start_, from) : from;
-    dirty_end_ = is_dirty_ ? std::max(dirty_end_, to) : to;
-    is_dirty_ = true;
+    constexpr int deepest = 6;
+    SongFragment& root = song.Root();
+    TList<SongFragment*> sections = root.CollectSelected();
+    if (sections.IsEmpty())
+        sections = root.CollectByDepth(deepest, false);
+    ChordProgression progression;
+    for (const SongFragment* section : sections) {
+        MyChord chord = section->GetChord();
+        chord.length = section->length;
+        progression.InsertChord(chord, -1);
+    }
+    Scale scale = root.GetScale();
+    return progression.GetText(root.GetChordSpelling(), &scale);
+}
+
+PString Track::GetDisplayName() const
+{
+    PString text = name;
+    if (text.Contains("{")) {
+        text.ReplaceAll("{ch}", PString::Format("%d", instrument.channel + 1));
+        text.ReplaceAll("{preset}", PString::Format("Channel %d", instrument.channel + 1));
+        if (song && text.Contains("{chords}"))
+            text.ReplaceAll("{chords}", chords_text(*song));
+        text = expand_text_variables(text);
+    }
+    return ghost_source ? PString::Format("['ghst'] %s", text.CStr()) : text;
+}
+
+bool Track::IsMuted() const
+{
+    if (solo)
+        return false;
+    bool heeds_others = song && type != silent && index != never_muted_by_solo;
+    return mute || (heeds_others && song->Tracks().FindIf([](const Track* track) { return track->solo; }));
+}
+
+int Track::GetTransposition() const
+{
+    auto transpose = std::ranges::find_if(controllers, [](const DeepPtr<PhraseController>& controller) {
+        return controller->name == "Transpose" && !(controller->flags & PhraseController::bypassed);
+    });
+    if (transpose == controllers.end())
+        return 0;
+    int semitones = 0;
+    for (const auto& parameter : (*transpose)->parameters) {
+        int steps = to_int(std::floor(parameter.GetValueAt(0)));
+        if (parameter.key == "transpose" || parameter.caption == "Transpose")
+            semitones += steps;
+        else if (parameter.caption == "Octave Transpose")
+            semitones += 12 * steps;
+    }
+    return semitones;
+}
+
+void Track::RenderAudio(int64_t start_sample, float* output, int frame_count)
+{
+    if (!song || type != audio)
+        return;
+    auto map = song->GetTempoMap();
+    int64_t end_sample = start_sample + frame_count;
+    auto gain_at = [&](int64_t sample) {
+        return controllers.IsEmpty()
+            ? volume_
+            : volume_ * controllers[0]->GetParameterValue(0, map->SamplesToTicks(sample));
+    };
+    float start_gain = gain_at(start_sample);
+    float end_gain = gain_at(end_sample);
+    for (const auto& instance : instances_) {
+        int64_t start = map->TicksToSamples(instance->position);
+        if (start >= end_sample)
+            break;
+        if (map->TicksToSamples(instance->position + instance->GetRootLength()) <= start_sample)
+            continue;
+        const PhraseInstance* root = instance.get();
+        while (root->parent)
+            root = root->parent;
+        PhraseDef::Peaks added =
+            root->def.MixAudio(start_sample - start, output, frame_count, start_gain, end_gain);
+        peaks.left = std::max(peaks.left, added.left);
+        peaks.right = std::max(peaks.right, added.right);
+    }
 }

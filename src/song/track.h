@@ -10,6 +10,7 @@
 #include "phrase/note_event.h"
 #include "phrase/phrase_controller.h"
 #include "phrase/phrase_instance.h"
+#include "phrase/pitch_reference.h"
 #include "phrase/services.h"
 #include "song/instrument.h"
 #include "song/midi_event_list.h"
@@ -23,8 +24,8 @@ class TrackEvents;
 
 // A line of a song: the phrases that lie on it and the instrument that plays them.
 //
-// It belongs to the threads of the editor: change it within a SongEdit, and call InvalidateAll when notes
-// change. Notes are rendered when somebody asks for them.
+// It belongs to the threads of the editor: hold the song while you use it, and change it within a SongEdit.
+// Call InvalidateAll when something changed that is heard. Notes are rendered when somebody asks for them.
 class Track : public PhraseTrack {
 public:
     enum Type {
@@ -37,7 +38,7 @@ public:
     static constexpr int never_muted_by_solo = -100; // an index
 
     // Plays like the instrument, on its channel. Without one it is the library's first, on a free channel.
-    Track(Song* song, int index, const Instrument* instrument);
+    Track(Song* song, int index, const Instrument* played);
     ~Track() override;
     Track(const Track&) = delete;
     Track& operator=(const Track&) = delete;
@@ -60,8 +61,11 @@ public:
     bool IsMuted() const; // itself, or by another track's solo
     int GetTransposition() const; // in semitones: that of the "Transpose" variation
     float Volume() const { return volume_; }
-    void SetVolume(float volume);
-    void SetInstrument(const Instrument* new_instrument); // keeps the channel; null = the library's first
+    void SetVolume(float volume) { volume_ = volume; }
+
+    // Keeps the channel, but for the first one of a track that was made without: that one gets a channel that
+    // suits it. Null is the library's first.
+    void SetInstrument(const Instrument* new_instrument);
 
     // Harmony
 
@@ -74,16 +78,22 @@ public:
     const std::vector<std::shared_ptr<PhraseInstance>>& Instances() const { return instances_; }
 
     // False: there is no place for it, and it is still the caller's alone. One of length 0 becomes a bar
-    // long.
+    // long. The track takes it as it needs it: on a percussion track generators of melodies only give their
+    // rhythm.
     bool AddPhraseInstance(std::shared_ptr<PhraseInstance> instance, int tick);
-    void RemovePhraseInstance(PhraseInstance* instance); // those that followed it go on by themselves
+
+    // The first phrase that followed it goes on by itself, and the others follow that one.
+    void RemovePhraseInstance(PhraseInstance* instance);
+
+    // To be called when phrases were moved, or follow others than before. Those that have no place any more
+    // go.
     void NormalizeInstanceLinks();
-    void SetNeedsResort(bool normalize);
+
     int ClearInstanceMarks(); // gives how many were marked
 
     // Shows the phrases of another track, as they are after each of its renderings.
     Track* ghost_source = nullptr;
-    bool ghost_takes_final_notes = false;
+    bool ghost_takes_final_notes = false; // with the changes that variations make to that whole track
     void SyncGhostInstances();
 
     drummap drum_map; // of a percussion track
@@ -93,16 +103,15 @@ public:
 
     TArray<DeepPtr<PhraseController>> controllers; // the first is "Expression", or "Audio Gain"
     MIDICCCurveList curves;
+    void MergeCurveRanges(const TArray<CurveAnchor>& moves) { curves.RemapCurves(moves); }
 
     // Rendering
 
     void InvalidateAll() override; // this track and all others of the song
-    void Invalidate(int from, int to); // this track alone
     bool IsDirty() const { return is_dirty_; }
-    void RenderInvalidated(); // what is played
-    void Render(); // what the phrase editor shows
+    void Render(); // what the phrase editor shows; Song::PrepareTracks does what is played
 
-    // The events of [from, to), rendered first where needed.
+    // The events of [from, to), rendered first where needed. The program and the like go with tick 0.
     void RenderRange(int from, int to, MidiEventList& list);
     void RenderMarked(MidiEventList& list); // those of the marked instances
     const MidiEventList& GetEventList() const; // what Song::RenderRange filled last
@@ -110,16 +119,18 @@ public:
 
     // Adds the track's audio, from a sample of the song on, to a stereo output.
     void RenderAudio(int64_t start_sample, float* output, int frame_count);
+    PhraseDef::Peaks peaks; // the largest samples that it ever added: whoever shows them sets them back
 
-    // Tells the stored notes of a phrase by the harmony around them: see PitchReference.
-    void ReharmonizeInstance(int reference_kind, PhraseInstance* instance);
+    // Tells the stored notes of a phrase by the harmony around them, and ends its transposition. Generated
+    // phrases stay.
+    void ReharmonizeInstance(PitchKind kind, PhraseInstance& instance);
 
     // What phrases ask of their track
 
     bool IsReady() const override { return is_rendered_; }
     bool IsPercussion() const override { return type == percussion; }
     bool HasGuitarVoicing() const override;
-    bool TakesSecondBakedList() const override { return !ghost_takes_final_notes; }
+    bool TakesSecondBakedList() const override { return ghost_takes_final_notes; }
     const PhraseController* ExpressionController() const override;
     void AddWaitingInstance(PhraseInstance* instance) override;
     controller_parameters* PrepareRenderContext(PhraseInstance* instance, int song_tick) override;
@@ -129,17 +140,23 @@ public:
 
 private:
     friend class Song;
+    friend class TrackRenderer;
+
+    void SortInstances();
+    void ReleaseInstance(int place);
+    bool CanStay(int place) const;
+    void LinkConnectingInstances();
+
+    void RenderInvalidated();
+    void RenderWaitingInstances();
+    void RenderInstances(const TList<PhraseInstance*>& instances);
+    template <typename Predicate> void Emit(int from, int to, MidiEventList& list, Predicate takes);
 
     std::vector<std::shared_ptr<PhraseInstance>> instances_;
-    bool needs_resort_ = false;
-
     bool is_dirty_ = false;
-    int dirty_start_ = 0; // in ticks
-    int dirty_end_ = 0;
     bool is_rendered_ = false; // in the pass that is under way
     TList<PhraseInstance*> waiting_instances_; // until the tracks of their parents are rendered
 
-    MidiEventList event_lists_[2];
     void SetContextTime(const SongFragment& fragment, int song_tick);
     void SetContextScales(const PhraseInstance& instance);
     void TellWhatEnds(const SongFragment& fragment, int song_tick);
@@ -147,7 +164,9 @@ private:
     mutable MyChord chord_there_; // what the phrase asked for last, like the scale
     mutable Scale scale_there_;
 
-    std::shared_ptr<const TrackEvents> events_;
+    MidiEventList event_lists_[2];
+    std::shared_ptr<const TrackEvents> events_; // null: not made since the last rendering
+    bool needs_channel_ = false;
     float volume_ = 1;
 };
 

@@ -8,7 +8,8 @@
 
 bool Track::HasGuitarVoicing() const
 {
-    return voicing.source == PhraseInstance::own_voicing && voicing.kind == 1;
+    return voicing.source == PhraseInstance::own_voicing
+        && voicing.kind == PhraseInstance::Voicing::for_guitar;
 }
 
 const PhraseController* Track::ExpressionController() const
@@ -22,7 +23,8 @@ const PhraseController* Track::ExpressionController() const
 
 void Track::AddWaitingInstance(PhraseInstance* instance)
 {
-    waiting_instances_.Add(instance);
+    if (waiting_instances_.IndexOf(instance) < 0)
+        waiting_instances_.Add(instance);
 }
 
 int Track::ClampToSong(int song_tick) const

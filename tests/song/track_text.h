@@ -1,0 +1,93 @@
+#pragma once
+
+#include "song/track.h"
+#include "tests/phrase/phrase_text.h"
+#include "tests/song/song_text.h"
+#include "transforms/transforms.h"
+
+#include <memory>
+#include <sstream>
+#include <string>
+
+// A song of two lines of two bars, each bar with a chord of its own: C, F, G and C. And its first track.
+class SongWithTrack {
+public:
+    static constexpr int bar = 1024;
+
+    SongWithTrack()
+    {
+        song.Root().time_signature = {4, 4};
+        SongFragment* part = song.Root().AddChild(make_fragment());
+        SongFragment* lines[] = {add_line(*part, {bar, bar}), add_line(*part, {bar, bar})};
+        for (int i = 0; i < 4; i++)
+            lines[i / 2]->Children()[i % 2]->chord = chord_on(std::array{0, 5, 7, 0}[i]);
+        song.MarkStructureChanged();
+        track = AddTrack();
+    }
+
+    Track* AddTrack() { return song.AddTrack(std::make_unique<Track>(&song, -1, nullptr)); }
+
+    Transforms transforms;
+    Song song;
+    Track* track;
+};
+
+// A phrase of plain notes: see read_phrase.
+inline std::shared_ptr<PhraseInstance> make_instance(int length, const std::string& notes)
+{
+    PhraseDef definition;
+    definition.length = length;
+    definition.notes = read_phrase(length, notes);
+    return std::make_shared<PhraseInstance>(definition);
+}
+
+inline std::shared_ptr<PhraseInstance> add_instance(
+    Track& track, int tick, int length, const std::string& notes)
+{
+    auto instance = make_instance(length, notes);
+    return track.AddPhraseInstance(instance, tick) ? instance : nullptr;
+}
+
+// What a track plays: "on60@0+256:127 off60@256 cc7@0=100 program@0=3"
+inline std::string to_text(const std::vector<MidiEventList::Event>& events)
+{
+    std::ostringstream text;
+    for (const MidiEventList::Event& event : events) {
+        text << (text.tellp() > 0 ? " " : "");
+        int key = event.key;
+        int value = event.value;
+        switch (event.status) {
+        case 0x90:
+            text << "on" << key << "@" << event.tick << "+" << event.length << ":" << value;
+            break;
+        case 0x80:
+            text << "off" << key << "@" << event.tick;
+            break;
+        case 0xB0:
+            text << "cc" << key << "@" << event.tick << "=" << value;
+            break;
+        default:
+            text << "program@" << event.tick << "=" << key;
+        }
+    }
+    return text.str();
+}
+
+inline std::string played_text(Track& track)
+{
+    return to_text(track.GetEvents()->Events());
+}
+
+// The MIDI notes of a phrase, in order: "60 64 67". Notes without a place are "-".
+inline std::string notes_text(const PhraseNoteList& list)
+{
+    std::ostringstream text;
+    for (const PhraseNoteEvent& event : list.events) {
+        text << (text.tellp() > 0 ? " " : "");
+        if (event.note == unplaceable_note)
+            text << "-";
+        else
+            text << event.note;
+    }
+    return text.str();
+}
