@@ -2,6 +2,7 @@
 
 #include "music/libraries.h"
 #include "song/audio_file.h"
+#include "song/instrument_library.h"
 #include "transforms/transforms.h"
 
 #include <optional>
@@ -9,10 +10,19 @@
 namespace {
 
 struct Databases {
-    explicit Databases(const PString& data_folder) : music(data_folder) { audio_services = &audio; }
-    ~Databases() { audio_services = &no_audio; }
+    explicit Databases(const PString& data_folder) : music(data_folder), instruments(data_folder + "/DB")
+    {
+        instrument_library = &instruments;
+        audio_services = &audio;
+    }
+    ~Databases()
+    {
+        instrument_library = nullptr;
+        audio_services = &no_audio;
+    }
 
     MusicLibraries music;
+    InstrumentDB instruments;
     Transforms transforms;
     SongAudio audio;
 };

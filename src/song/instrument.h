@@ -24,4 +24,8 @@ struct Instrument {
 
     PString file_path; // of the SoundFont
     std::shared_ptr<LoadedSoundFont> loaded_sound_font; // null: not loaded, the instrument stays silent
+
+    // Sounds like the other one from now on, but on its own channel and port. Loads a SoundFont when nobody
+    // has it yet, and selects the program there.
+    void Assign(const Instrument& source);
 };

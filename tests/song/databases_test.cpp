@@ -2,6 +2,7 @@
 
 #include "music/libraries.h"
 #include "phrase/services.h"
+#include "song/instrument_library.h"
 #include "tests/temp_folder.h"
 #include "transforms/variation_library.h"
 
@@ -19,6 +20,8 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     ASSERT_NE(chords, nullptr);
     EXPECT_EQ(MyChord::FromText("Am").name, "Minor");
     EXPECT_NE(audio_services, &no_audio);
+    ASSERT_NE(instrument_library, nullptr);
+    EXPECT_EQ(instrument_library->FindInstrument()->name, "Host");
     ASSERT_NE(variation_library, nullptr);
     EXPECT_NE(variation_library->FindItem("Expression"), nullptr);
 
@@ -33,6 +36,7 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     EXPECT_EQ(scale_library, nullptr);
     EXPECT_EQ(progression_library, nullptr);
     EXPECT_EQ(audio_services, &no_audio);
+    EXPECT_EQ(instrument_library, nullptr);
     EXPECT_EQ(variation_library, nullptr);
     EXPECT_TRUE(folder.Read("DB/Scales.vzSCAL").starts_with("VZCD")); // it was saved
 }
