@@ -27,8 +27,7 @@ public:
         XMapWindow(display_, outer_);
         XEvent shown;
         XWindowEvent(display_, outer_, ExposureMask, &shown);
-        XSetInputFocus(display_, outer_, RevertToParent, CurrentTime);
-        XSync(display_, False);
+        TakeKeyboard();
     }
     ~HostWindow() { XCloseDisplay(display_); }
     HostWindow(const HostWindow&) = delete;
@@ -47,6 +46,11 @@ public:
         XSync(display_, False);
     }
 
+    void TakeKeyboard()
+    {
+        XSetInputFocus(display_, outer_, RevertToParent, CurrentTime);
+        XSync(display_, False);
+    }
     Window KeyboardOwner() const
     {
         Window owner;

@@ -83,5 +83,6 @@ private:
     PointerTracker pointer_;
     bool is_pointer_lent_ = false;
     KeyboardFocus keyboard_;
-    std::optional<bool> wants_keyboard_; // not settled yet
+    bool wants_keyboard_ = false;
+    bool is_keyboard_settled_ = true;
 };

@@ -52,7 +52,7 @@ void NativeWindow::HandleEvent(const XEvent& event)
     case MotionNotify:
         return pointer_.Move(point(event.xmotion.x, event.xmotion.y));
     case EnterNotify:
-        return pointer_.Move(point(event.xcrossing.x, event.xcrossing.y));
+        return pointer_.Enter(point(event.xcrossing.x, event.xcrossing.y));
     case LeaveNotify:
         return pointer_.Leave(point(event.xcrossing.x, event.xcrossing.y));
     case ButtonPress:
@@ -77,7 +77,7 @@ void NativeWindow::HandleButton(const XEvent& event)
             button_bit(button.button), at, get_modifier_keys(), static_cast<uint32_t>(button.time));
     else
         pointer_.Release(button_bit(button.button), at);
-    SettleKeyboard();
+    is_keyboard_settled_ &= !wants_keyboard_; // window managers give it to the host at each click
 }
 
 // X sees a wheel as buttons: 4 and 5 turn up and down, 6 and 7 sideways.
@@ -108,16 +108,17 @@ void NativeWindow::AskPointer()
 void NativeWindow::AskForKeyboard(bool is_wanted)
 {
     wants_keyboard_ = is_wanted;
+    is_keyboard_settled_ = false;
     SettleKeyboard();
 }
 
 // When the keyboard changes hands, SDL lets go of the pointer: nobody would hear of a held button's release.
 void NativeWindow::SettleKeyboard()
 {
-    if (!window_ || !wants_keyboard_ || pointer_.IsHeld())
+    if (!window_ || is_keyboard_settled_ || pointer_.IsHeld())
         return;
-    *wants_keyboard_ ? keyboard_.Take() : keyboard_.Return();
-    wants_keyboard_.reset();
+    is_keyboard_settled_ = true;
+    wants_keyboard_ ? keyboard_.Take() : keyboard_.Return();
 }
 
 void NativeWindow::LendPointer()
@@ -129,6 +130,7 @@ void NativeWindow::LendPointer()
 
 bool NativeWindow::UseKey(const KeyEvent& event)
 {
+    pointer_.ReportMove(); // the key may be meant for what is under it
     return window_ && client_.OnKey(event);
 }
 

@@ -1,7 +1,6 @@
 #include "ui/core/pointer_tracker.h"
 
 #include <cmath>
-#include <utility>
 
 static constexpr uint32_t double_click_ms = 500;
 static constexpr float double_click_distance = 32;
@@ -17,30 +16,31 @@ void PointerTracker::Store(PPoint at, int buttons)
     state_ = {static_cast<int16_t>(at.x), static_cast<int16_t>(at.y), buttons};
 }
 
-void PointerTracker::Move(PPoint at)
+void PointerTracker::Enter(PPoint at)
 {
-    PointerState before = State();
-    has_moved_ |= !(at == before.at);
-    Store(at, before.buttons);
-}
-
-void PointerTracker::ReportMove()
-{
-    if (std::exchange(has_moved_, false))
-        report_({.action = PointerAction::move, .at = State().at});
+    Move(at);
+    is_inside_ = true;
 }
 
 void PointerTracker::Leave(PPoint at)
 {
-    if (IsHeld())
-        return Move(at);
-    Store(at, 0);
-    has_moved_ = false;
-    report_({.action = PointerAction::leave, .at = at});
+    Move(at);
+    is_inside_ = false;
+}
+
+void PointerTracker::ReportMove()
+{
+    PointerState now = State();
+    bool is_followed = is_inside_ || now.buttons != 0;
+    if (is_followed ? reported_ == now.at : !reported_)
+        return;
+    reported_ = is_followed ? std::optional(now.at) : std::nullopt;
+    report_({.action = is_followed ? PointerAction::move : PointerAction::leave, .at = now.at});
 }
 
 void PointerTracker::Press(int button, PPoint at, int modifiers, uint32_t time_ms)
 {
+    Enter(at);
     ReportMove();
     Store(at, State().buttons | button);
 
@@ -55,6 +55,7 @@ void PointerTracker::Release(int button, PPoint at)
 {
     if ((State().buttons & button) != button)
         return; // Update() was faster than the event
+    Move(at);
     ReportMove();
     Store(at, State().buttons & ~button);
     report_({.action = PointerAction::release, .at = at, .button = button});

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <optional>
 
 // What the pointer does in one window, from X's own events: SDL loses sight of a drag at the window's edge as
 // long as the host has the keyboard. On the user-interface thread, but for State().
@@ -14,8 +15,9 @@ public:
 
     explicit PointerTracker(Report report) : report_(std::move(report)) { }
 
-    void Move(PPoint at);
+    void Enter(PPoint at);
     void Leave(PPoint at);
+    void Move(PPoint at) { Store(at, State().buttons); }
     void Press(int button, PPoint at, int modifiers, uint32_t time_ms);
     void Release(int button, PPoint at);
 
@@ -23,7 +25,8 @@ public:
     // us.
     void Update(const PointerState& now);
 
-    // Moves wait for the next event or frame, so that a fast mouse can't flood the window.
+    // Moves wait for the next press or frame: a fast mouse can't flood the window, and the pointer may leave
+    // and come back at once when a window manager looks at a click.
     void ReportMove();
 
     bool IsHeld() const { return State().buttons != 0; }
@@ -47,6 +50,7 @@ private:
 
     Report report_;
     std::atomic<PackedState> state_{PackedState()};
-    bool has_moved_ = false;
+    bool is_inside_ = false;
+    std::optional<PPoint> reported_; // where the window saw the pointer last; nothing = it left
     Click last_click_;
 };

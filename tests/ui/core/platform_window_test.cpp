@@ -110,6 +110,14 @@ TEST_F(ThreadsPlatformWindow, BorrowsTheKeyboardWhileTextIsEdited)
     XServer::Do("key x");
     EXPECT_TRUE(client.Saw("key 88 120 'x' 0"));
 
+    // Window managers give the keyboard to the host when the user clicks anywhere in it.
+    host->TakeKeyboard();
+    XServer::Do(At(20, 10) + " click 1");
+    EXPECT_TRUE(client.Saw("release 20 10"));
+    client.WaitForFrames(2);
+    XServer::Do("mousemove 5 5 key x");
+    EXPECT_TRUE(client.Saw("key 88 120 'x' 0"));
+
     window->ReturnKeyboard();
     client.WaitForFrames(2);
     EXPECT_EQ(host->KeyboardOwner(), host->Outer());

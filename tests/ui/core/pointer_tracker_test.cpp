@@ -25,20 +25,24 @@ using Lines = std::vector<std::string>;
 
 TEST_F(PointerTrackerTest, TellsOnlyTheLatestMove)
 {
-    pointer.Move({1, 1});
+    pointer.Enter({1, 1});
     pointer.Move({2, 1});
     EXPECT_EQ(Told(), Lines());
     pointer.ReportMove();
-    pointer.Move({2, 1}); // nothing new
+    pointer.Leave({2, 1}); // a window manager looks at the pointer
+    pointer.Enter({2, 1});
     pointer.ReportMove();
     EXPECT_EQ(Told(), Lines({"move 2"}));
 
     pointer.Move({5, 1}); // goes before the press
     pointer.Press(pointer_left, {5, 1}, 0, 100);
     pointer.Leave({-3, 1});
+    pointer.ReportMove();
+    pointer.Move({-4, 1});
     pointer.Release(pointer_left, {-4, 1});
-    pointer.Leave({-4, 1});
-    EXPECT_EQ(Told(), Lines({"move 5", "press 5 x1", "move -3", "release -4", "leave -4"}));
+    pointer.ReportMove();
+    pointer.ReportMove();
+    EXPECT_EQ(Told(), Lines({"move 5", "press 5 x1", "move -3", "move -4", "release -4", "leave -4"}));
 }
 
 TEST_F(PointerTrackerTest, CountsClicks)
@@ -55,7 +59,8 @@ TEST_F(PointerTrackerTest, CountsClicks)
     for (const Press& press : presses) {
         pointer.Press(press.button, {press.x, 0}, 0, press.time_ms);
         pointer.Release(press.button, {press.x, 0});
-        EXPECT_EQ(Told()[0].back(), '0' + press.clicks) << press.time_ms;
+        std::vector<std::string> told = Told();
+        EXPECT_EQ(told[told.size() - 2].back(), '0' + press.clicks) << press.time_ms;
     }
 }
 
@@ -66,7 +71,7 @@ TEST_F(PointerTrackerTest, MakesUpForALostRelease)
     pointer.Update({{2, 0}, pointer_left | pointer_right});
     pointer.Update({{3, 0}, pointer_right});
     EXPECT_EQ(pointer.State().buttons, pointer_right);
-    EXPECT_EQ(Told(), Lines({"press 1 x1", "press 1 x1", "move 3", "release 3"}));
+    EXPECT_EQ(Told(), Lines({"move 1", "press 1 x1", "press 1 x1", "move 3", "release 3"}));
     pointer.Release(pointer_left, {3, 0}); // the event comes after all
     EXPECT_EQ(Told(), Lines());
 }
