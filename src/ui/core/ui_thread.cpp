@@ -3,7 +3,9 @@
 #include "framework/event.h"
 #include "framework/pending_calls.h"
 #include "platform/clock.h"
+#include "platform/message_box.h"
 #include "platform/poller.h"
+#include "ui/core/message_window.h"
 #include "ui/core/window_loop.h"
 
 #include <atomic>
@@ -39,12 +41,15 @@ void UIThread::State::Run()
     own = this;
     loop = WindowLoop::Start();
     has_display = loop != nullptr;
+    if (has_display)
+        platform::set_message_box(show_message_window);
     has_started.Signal();
     while (has_display && !is_ending) {
         calls.RunDue();
         run_guarded(thread_name, [this] { loop->Run(platform::steady_us()); });
         poller.Wait(loop->Connections(), loop->NextRun());
     }
+    platform::set_message_box({});
     calls.Close();
     loop.reset();
 }
@@ -92,7 +97,7 @@ void UIThread::Post(std::function<void()> call)
 
 bool UIThread::Call(const std::function<void()>& call)
 {
-    if (thread_.IsCurrent()) {
+    if (IsCurrent()) {
         call();
         return true;
     }
@@ -107,6 +112,11 @@ bool UIThread::Call(const std::function<void()>& call)
     state_->poller.Wake();
     done.Wait();
     return has_run;
+}
+
+bool UIThread::IsCurrent()
+{
+    return State::own != nullptr;
 }
 
 WindowLoop& UIThread::Loop()

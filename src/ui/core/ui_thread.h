@@ -22,6 +22,8 @@ public:
     // Never wait with a lock that painting needs.
     bool Call(const std::function<void()>& call);
 
+    static bool IsCurrent(); // on the thread itself
+
 private:
     friend class PlatformWindow;
     struct State;

@@ -1,0 +1,21 @@
+#include "platform/message_box.h"
+
+#include "tests/host_window.h"
+#include "tests/x_server.h"
+#include "ui/core/ui_thread.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+
+TEST(ThreadsMessageWindow, StaysUntilTheUserHasReadIt)
+{
+    XServer::Start();
+    std::shared_ptr<UIThread> thread = UIThread::Get();
+    ASSERT_TRUE(thread);
+    std::thread user([] {
+        XServer::Do("search --sync --onlyvisible --name Quorvane windowfocus --sync");
+        XServer::Do("key Return");
+    });
+    platform::show_message_box("Fatal error", "Cannot locate the data files.");
+    user.join();
+}
