@@ -8,15 +8,20 @@ PLock::~PLock()
     changed_.wait(guard, [this] { return waiting_ == 0; });
 }
 
-bool PLock::Lock()
+bool PLock::Lock(int64_t longest_us)
 {
     std::thread::id self = std::this_thread::get_id();
     std::unique_lock guard(mutex_);
+    auto may_go_on = [&] { return IsRefused(self) || depth_ == 0 || holder_ == self; };
+    bool is_in_time = true;
     waiting_++;
-    changed_.wait(guard, [&] { return IsRefused(self) || depth_ == 0 || holder_ == self; });
+    if (longest_us == forever)
+        changed_.wait(guard, may_go_on);
+    else
+        is_in_time = changed_.wait_for(guard, std::chrono::microseconds(longest_us), may_go_on);
     waiting_--;
-    if (IsRefused(self)) {
-        changed_.notify_all(); // the destructor may wait for us
+    if (!is_in_time || IsRefused(self)) {
+        changed_.notify_all(); // the destructor may wait for us, or others for the turn that we let pass
         return false;
     }
     holder_ = self;

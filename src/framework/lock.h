@@ -18,7 +18,9 @@ public:
     // Refuses those who still wait, and lets them leave.
     ~PLock();
 
-    bool Lock(); // false when refused
+    static constexpr int64_t forever = INT64_MAX;
+
+    bool Lock(int64_t longest_us = forever); // false when refused, or not to be had in that time
     void Unlock();
 
     // Reserves the lock for a thread; no id gives it back to all. Who holds the lock now keeps it.
@@ -42,7 +44,11 @@ private:
 // and tells whether it got it.
 template <typename Lockable> class [[nodiscard]] LockGuard {
 public:
-    explicit LockGuard(Lockable& lockable) : held_(lockable.Lock() ? &lockable : nullptr) { }
+    template <typename... Limit>
+    explicit LockGuard(Lockable& lockable, Limit... limit)
+        : held_(lockable.Lock(limit...) ? &lockable : nullptr)
+    {
+    }
     ~LockGuard()
     {
         if (held_)

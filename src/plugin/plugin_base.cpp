@@ -169,7 +169,7 @@ intptr_t PluginBase::GiveEditorBounds(void* target)
 {
     if (!target)
         return 0;
-    EditorSize size = GetEditorSize();
+    WindowSize size = GetEditorSize();
     editor_bounds_.right = static_cast<int16_t>(size.width);
     editor_bounds_.bottom = static_cast<int16_t>(size.height);
     *static_cast<EditorBounds**>(target) = &editor_bounds_;
@@ -177,7 +177,7 @@ intptr_t PluginBase::GiveEditorBounds(void* target)
     return 1;
 }
 
-bool PluginBase::EditorResizeFromUI(EditorSize size)
+bool PluginBase::EditorResizeFromUI(WindowSize size)
 {
     return host_(&record_, HostCall::resize_editor, size.width, size.height, nullptr, 0) != 0;
 }

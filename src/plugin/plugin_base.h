@@ -9,13 +9,6 @@
 #include <atomic>
 #include <span>
 
-struct EditorSize {
-    int width = 0;
-    int height = 0;
-
-    bool operator==(const EditorSize&) const = default;
-};
-
 // What a plug-in tells hosts about itself.
 struct PluginDescription {
     const char* name;
@@ -55,13 +48,13 @@ protected:
 
     // The thread of the host's windows
 
-    virtual EditorSize GetEditorSize() = 0;
+    virtual WindowSize GetEditorSize() = 0;
     virtual bool OpenWindow(NativeHandle parent) = 0; // false when nothing shows
     virtual void CloseWindow() = 0;
     virtual void OnIdle() = 0; // many hosts call it 20 times a second and more, some never
 
     // Asks the host for another size of its window. False when it refuses. Only from the four above.
-    bool EditorResizeFromUI(EditorSize size);
+    bool EditorResizeFromUI(WindowSize size);
 
     // Any thread
 

@@ -61,6 +61,17 @@ TEST(ThreadsLock, RefusesThoseWhoWaitedWhenItWasReserved)
     EXPECT_FALSE(got_it);
 }
 
+TEST(ThreadsLock, WaitsForALimitedTime)
+{
+    PLock lock;
+    {
+        LockGuard guard(lock);
+        std::thread([&] { EXPECT_FALSE(lock.Lock(1000)); }).join();
+    }
+    LockGuard guard(lock, 1000);
+    EXPECT_TRUE(guard);
+}
+
 TEST(ThreadsLock, KeepsOthersOut)
 {
     PLock lock;

@@ -34,7 +34,7 @@ public:
         resets += std::to_string(SampleRate()) + "/" + std::to_string(BlockSize()) + " ";
     }
 
-    EditorSize GetEditorSize() override { return {700, 500}; }
+    WindowSize GetEditorSize() override { return {700, 500}; }
     bool OpenWindow(NativeHandle parent) override { return parent == 5; }
     void CloseWindow() override { }
     void OnIdle() override
@@ -63,7 +63,7 @@ public:
     bool fails = false;
     std::string resets;
     std::string state;
-    EditorSize wanted;
+    WindowSize wanted;
     bool is_granted = false;
 };
 

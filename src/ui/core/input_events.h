@@ -11,6 +11,13 @@
 
 using NativeHandle = std::uintptr_t; // an X11 window id, 0 = none
 
+struct WindowSize {
+    int width = 0;
+    int height = 0;
+
+    bool operator==(const WindowSize&) const = default;
+};
+
 // Bits of the pressed buttons; a press and a release carry one of them, or 0 for any other button.
 constexpr int pointer_left = 1;
 constexpr int pointer_right = 2;

@@ -102,6 +102,14 @@ void NativeWindow::Resize(int width, int height)
     XFlush(session_.XDisplay());
 }
 
+void NativeWindow::AskForSize(WindowSize size)
+{
+    if (host_)
+        asked_size_ = size;
+    else
+        Resize(size.width, size.height);
+}
+
 void NativeWindow::SetSizeLimits(float min_width, float max_width, float min_height, float max_height)
 {
     if (!window_ || host_)
@@ -114,7 +122,7 @@ void NativeWindow::SetSizeLimits(float min_width, float max_width, float min_hei
 
 void NativeWindow::FollowHost(int width, int height)
 {
-    Size size{width, height};
+    WindowSize size{width, height};
     if (size != std::exchange(host_size_, size))
         Resize(width, height);
 }

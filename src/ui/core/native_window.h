@@ -6,7 +6,9 @@
 #include "ui/core/pointer_tracker.h"
 #include "ui/core/window_pixels.h"
 
+#include <optional>
 #include <stop_token>
+#include <utility>
 
 class SDLSession;
 struct SDL_Window;
@@ -33,6 +35,9 @@ public:
     WindowClient& Client() { return client_; }
 
     void Resize(int width, int height);
+    WindowSize Size() const { return size_; }
+    void AskForSize(WindowSize size);
+    std::optional<WindowSize> TakeAskedSize() { return std::exchange(asked_size_, std::nullopt); }
     void SetSizeLimits(float min_width, float max_width, float min_height, float max_height);
     void TakeKeyboard() { AskForKeyboard(true); }
     void ReturnKeyboard() { AskForKeyboard(false); }
@@ -52,12 +57,6 @@ public:
     void PassKeyOn(const RawKey& key, bool is_press) override;
 
 private:
-    struct Size {
-        int width = 0;
-        int height = 0;
-        bool operator==(const Size&) const = default;
-    };
-
     NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client);
     bool MoveIntoHost();
     void HandleButton(const _XEvent& event);
@@ -74,11 +73,12 @@ private:
     WindowClient& client_;
     std::stop_source closing_;
 
-    Size size_; // as X tells it
-    Size host_size_;
+    WindowSize size_; // as X tells it
+    WindowSize host_size_;
+    std::optional<WindowSize> asked_size_;
     WindowPixels pixels_;
-    Size painted_size_; // that the client has been told
-    Size refused_size_; // for lack of memory
+    WindowSize painted_size_; // that the client has been told
+    WindowSize refused_size_; // for lack of memory
 
     PointerTracker pointer_;
     bool is_pointer_lent_ = false;

@@ -36,6 +36,25 @@ void PlatformWindow::Resize(int width, int height)
     thread_->Post([window = window_, width, height] { window->Resize(width, height); });
 }
 
+WindowSize PlatformWindow::Size() const
+{
+    WindowSize size;
+    thread_->Call([&] { size = window_->Size(); });
+    return size;
+}
+
+void PlatformWindow::AskForSize(int width, int height)
+{
+    thread_->Post([window = window_, width, height] { window->AskForSize({width, height}); });
+}
+
+std::optional<WindowSize> PlatformWindow::TakeAskedSize()
+{
+    std::optional<WindowSize> size;
+    thread_->Call([&] { size = window_->TakeAskedSize(); });
+    return size;
+}
+
 void PlatformWindow::SetSizeLimits(float min_width, float max_width, float min_height, float max_height)
 {
     thread_->Post(

@@ -4,6 +4,7 @@
 #include "ui/core/pixel_buffer.h"
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -42,7 +43,14 @@ public:
     ~PlatformWindow();
     PlatformWindow(const PlatformWindow&) = delete;
 
+    // For whoever owns the window. Inside a host's window the host has agreed before.
     void Resize(int width, int height);
+    WindowSize Size() const;
+
+    // For the content. A window of its own gets the size; inside a host's window the owner takes the wish to
+    // the host.
+    void AskForSize(int width, int height);
+    std::optional<WindowSize> TakeAskedSize();
 
     // -1 = no limit. A window inside the host's follows the host alone.
     void SetSizeLimits(float min_width, float max_width, float min_height, float max_height);

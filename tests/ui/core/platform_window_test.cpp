@@ -139,6 +139,11 @@ TEST_F(ThreadsPlatformWindow, TakesTheHostsSize)
     EXPECT_TRUE(client.Saw("size 300 100"));
     client.WaitForFrames(2);
     EXPECT_EQ(host->Pixel(301, 50), 0x800000u);
+    EXPECT_EQ(window->Size(), (WindowSize{300, 100}));
+    window->AskForSize(200, 90);
+    EXPECT_EQ(window->TakeAskedSize(), (WindowSize{200, 90}));
+    EXPECT_EQ(window->TakeAskedSize(), std::nullopt);
+    EXPECT_EQ(window->Size(), (WindowSize{300, 100}));
     window->Resize(0, -5);
     EXPECT_TRUE(client.Saw("size 1 1"));
 }
