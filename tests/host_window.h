@@ -59,6 +59,20 @@ public:
         return owner;
     }
 
+    // Presses a button in the plug-in's window, at a time of the X server that a test can choose.
+    void PressButton(unsigned button, Time time_ms)
+    {
+        Window root, parent, *children;
+        unsigned count;
+        XQueryTree(display_, inner_, &root, &parent, &children, &count);
+        XEvent event{};
+        event.xbutton = {
+            ButtonPress, 0, True, display_, children[0], root, 0, time_ms, 10, 10, 0, 0, 0, button, True};
+        XSendEvent(display_, children[0], False, NoEventMask, &event);
+        XFree(children);
+        XSync(display_, False);
+    }
+
     // What the host's own window heard: the codes of pressed keys, negative when they were released.
     std::vector<int> Keys()
     {

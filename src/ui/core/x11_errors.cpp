@@ -21,8 +21,9 @@ bool X11Errors::Swallow(Display* display, const XErrorEvent& error)
         if (guard->connection_ != ConnectionNumber(display))
             continue;
         guard->had_error_ = true;
-        std::fprintf(stderr, "X11 error %d of request %d.%d on 0x%lx\n", error.error_code, error.request_code,
-            error.minor_code, error.resourceid);
+        if (error.error_code != BadWindow) // others close theirs when they like
+            std::fprintf(stderr, "X11 error %d of request %d.%d on 0x%lx\n", error.error_code,
+                error.request_code, error.minor_code, error.resourceid);
         return true;
     }
     return false;

@@ -1,5 +1,8 @@
 #include "ui/core/keyboard.h"
 
+#include "tests/x_server.h"
+#include "ui/core/ui_thread.h"
+
 #include <SDL_keycode.h>
 #include <gtest/gtest.h>
 
@@ -46,4 +49,20 @@ TEST(Keyboard, NamesKeysForUsers)
         {300, "[300]"}, {0x1010, "[4112]"}};
     for (const Case& each : cases)
         EXPECT_EQ(ui_key_name(each.code), each.name);
+}
+
+TEST(ThreadsKeyboard, KnowsTheHeldKeysAndLocks)
+{
+    XServer::Start();
+    EXPECT_EQ(get_modifier_keys(), 0);
+    std::shared_ptr<UIThread> thread = UIThread::Get();
+    ASSERT_TRUE(thread);
+    XServer::Do("keydown Control_L keydown Alt_L key Caps_Lock");
+    EXPECT_EQ(get_modifier_keys(),
+        ModifierKey::ctrl | ModifierKey::left_ctrl | ModifierKey::alt | ModifierKey::left_alt
+            | ModifierKey::caps_lock);
+    XServer::Do("keyup Control_L keyup Alt_L key Caps_Lock key Num_Lock keydown Super_L");
+    EXPECT_EQ(get_modifier_keys(), ModifierKey::num_lock | ModifierKey::super | ModifierKey::left_super);
+    XServer::Do("key Num_Lock keyup Super_L");
+    EXPECT_EQ(get_modifier_keys(), 0);
 }

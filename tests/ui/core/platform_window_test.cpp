@@ -8,6 +8,7 @@
 #include "ui/core/ui_thread.h"
 
 #include <X11/keysym.h>
+#include <future>
 #include <gtest/gtest.h>
 #include <stdexcept>
 #include <thread>
@@ -63,6 +64,19 @@ TEST_F(ThreadsPlatformWindow, HearsPointerAndWheelAtTheRightPlace)
     EXPECT_TRUE(client.Saw("wheel 399 299 -1"));
     XServer::Do(At(-5, 10));
     EXPECT_TRUE(client.Saw("leave -5 10"));
+}
+
+TEST_F(ThreadsPlatformWindow, LimitsTheWheel)
+{
+    constexpr unsigned up = 4, down = 5, sideways = 6;
+    host->PressButton(up, 0x70000000);
+    host->PressButton(down, 0x70000000 + 11); // too soon
+    host->PressButton(sideways, 0x70000000 + 20); // doesn't count
+    host->PressButton(down, 0x70000000 + 21);
+    EXPECT_TRUE(client.Saw("wheel 10 10 1"));
+    EXPECT_TRUE(client.Saw("wheel 10 10 -1"));
+    client.WaitForFrames(2);
+    EXPECT_EQ(client.Lines(), std::vector<std::string>());
 }
 
 TEST_F(ThreadsPlatformWindow, FollowsADragBeyondItsEdge)
@@ -129,6 +143,31 @@ TEST_F(ThreadsPlatformWindow, BorrowsTheKeyboardWhileTextIsEdited)
     EXPECT_EQ(host->KeyboardOwner(), host->Outer());
 }
 
+TEST_F(ThreadsPlatformWindow, DragsFilesOutAndIn)
+{
+    XServer::Do(At(20, 10) + " mousedown 1");
+    EXPECT_TRUE(client.Saw("press 20 10 button 1 clicks 1 modifiers 0"));
+    std::vector<std::string> files{"/tmp/a b.mid", "/tmp/c.mid"};
+    auto drag = [&] { return window->DragFilesOut(files, nullptr, 0, 0); };
+    std::future<bool> is_taken = std::async(std::launch::async, drag);
+    XServer::Do(At(200, 150));
+    EXPECT_TRUE(client.Saw("over 200 150 /tmp/a b.mid /tmp/c.mid"));
+    XServer::Do("mouseup 1");
+    EXPECT_TRUE(is_taken.get());
+    EXPECT_TRUE(client.Saw("dropped 200 150 /tmp/a b.mid /tmp/c.mid"));
+    EXPECT_TRUE(client.Saw("release 200 150"));
+
+    // A window that closes lets its user go.
+    XServer::Do("mousedown 1");
+    EXPECT_TRUE(client.Saw("press 200 150 button 1 clicks 1 modifiers 0"));
+    is_taken = std::async(std::launch::async, drag);
+    XServer::Do(At(210, 150));
+    EXPECT_TRUE(client.Saw("over 210 150 /tmp/a b.mid /tmp/c.mid"));
+    host->Destroy();
+    EXPECT_FALSE(is_taken.get());
+    XServer::Do("mouseup 1");
+}
+
 TEST_F(ThreadsPlatformWindow, TakesTheHostsSize)
 {
     host->Resize(500, 200);
@@ -146,6 +185,17 @@ TEST_F(ThreadsPlatformWindow, TakesTheHostsSize)
     EXPECT_EQ(window->Size(), (WindowSize{300, 100}));
     window->Resize(0, -5);
     EXPECT_TRUE(client.Saw("size 1 1"));
+}
+
+TEST_F(ThreadsPlatformWindow, KeepsToItsLimitsWithoutAHost)
+{
+    RecordingClient own_client;
+    std::unique_ptr<PlatformWindow> own = PlatformWindow::Open(0, 200, 200, own_client);
+    ASSERT_TRUE(own);
+    own->SetSizeLimits(-1, -1, 300, 70000);
+    EXPECT_TRUE(own_client.Saw("size 200 300"));
+    own->SetSizeLimits(50, 100, -1, 90);
+    EXPECT_TRUE(own_client.Saw("size 100 90"));
 }
 
 TEST_F(ThreadsPlatformWindow, OutlivesTheHostsWindow)

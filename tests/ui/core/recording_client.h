@@ -42,6 +42,14 @@ public:
             + event.text.CStr() + "' " + std::to_string(event.modifiers));
         return used_keys.contains(event.key);
     }
+    void OnDrag(const DragEvent& event) override
+    {
+        const char* names[] = {"over", "left", "dropped"};
+        std::string line = names[static_cast<int>(event.action)] + Place(event.at);
+        for (const std::string& file : event.files)
+            line += " " + file;
+        Write(line);
+    }
     void OnResize(int width, int height) override
     {
         is_dirty_ = true;
