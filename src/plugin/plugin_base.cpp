@@ -97,8 +97,24 @@ intptr_t PluginBase::HandleCall(
 
 void PluginBase::HandleBlock(PluginRecord* record, float**, float** outputs, int32_t frames)
 {
-    auto run = [&] { static_cast<PluginBase*>(record->object)->RunBlock(outputs, frames); };
-    run_guarded("host's block", std::ref(run));
+    auto* plugin = static_cast<PluginBase*>(record->object);
+    plugin->RunOnAudioThread([=] { plugin->RunBlock(outputs, frames); });
+}
+
+template <typename Work> void PluginBase::RunOnAudioThread(Work work)
+{
+    is_in_block_ = true;
+    if (!has_ended_)
+        run_guarded("host's block", std::ref(work));
+    is_in_block_ = false;
+}
+
+void PluginBase::EndBlocks()
+{
+    constexpr int64_t longest_sleep_us = 1000;
+    has_ended_ = true;
+    while (is_in_block_)
+        sleep_us(longest_sleep_us);
 }
 
 intptr_t PluginBase::Handle(int32_t code, int32_t index, intptr_t value, void* pointer, float option)
@@ -207,11 +223,12 @@ intptr_t PluginBase::TakeEvents(EventList* events)
 {
     if (!events)
         return 0;
-    for (int32_t i = 0; i < events->count; i++) {
-        const MidiEvent* event = events->Events()[i];
-        if (event && event->type == midi_event_type)
-            ProcessMidiMsg(*event);
-    }
+    RunOnAudioThread([=, this] {
+        for (const MidiEvent* event : std::span(events->Events(), std::max(events->count, 0))) {
+            if (event && event->type == midi_event_type)
+                ProcessMidiMsg(*event);
+        }
+    });
     return 1;
 }
 

@@ -32,6 +32,9 @@ public:
     static constexpr int most_events = FullEventList::capacity; // in one block
 
 protected:
+    // Waits for the block that runs. None follows: so begins the destructor of a subclass.
+    void EndBlocks();
+
     // The audio thread
 
     virtual void ProcessMidiMsg(const MidiEvent& message) = 0; // comes before the block that it belongs to
@@ -74,6 +77,7 @@ private:
     intptr_t TakeEvents(EventList* events);
     intptr_t WriteState(void* target);
     intptr_t ReadState(const void* bytes, intptr_t size);
+    template <typename Work> void RunOnAudioThread(Work work);
     void RunBlock(float** outputs, int frames);
     HostTransport AskForTime();
     void SendMidi(int count, int frames);
@@ -83,6 +87,8 @@ private:
     PluginRecord record_;
     std::atomic<int> sample_rate_ = 0;
     std::atomic<int> block_size_ = 0;
+    std::atomic<bool> is_in_block_ = false;
+    std::atomic<bool> has_ended_ = false;
     EditorBounds editor_bounds_; // where the host finds them
     PBuffer state_; // the same
 

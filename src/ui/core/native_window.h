@@ -6,9 +6,9 @@
 #include "ui/core/pointer_tracker.h"
 #include "ui/core/window_pixels.h"
 
+#include <atomic>
 #include <optional>
 #include <stop_token>
-#include <utility>
 
 class SDLSession;
 struct SDL_Window;
@@ -28,6 +28,7 @@ public:
 
     // From any thread.
     PointerState GetPointer() const { return pointer_.State(); }
+    WindowSize TakeAskedSize() { return asked_size_.exchange({}); } // 0x0 = nothing was asked for
     std::stop_token UntilClosed() const { return closing_.get_token(); }
 
     NativeHandle Handle() const { return handle_; }
@@ -37,7 +38,6 @@ public:
     void Resize(int width, int height);
     WindowSize Size() const { return size_; }
     void AskForSize(WindowSize size);
-    std::optional<WindowSize> TakeAskedSize() { return std::exchange(asked_size_, std::nullopt); }
     void SetSizeLimits(float min_width, float max_width, float min_height, float max_height);
     void TakeKeyboard() { AskForKeyboard(true); }
     void ReturnKeyboard() { AskForKeyboard(false); }
@@ -75,7 +75,7 @@ private:
 
     WindowSize size_; // as X tells it
     WindowSize host_size_;
-    std::optional<WindowSize> asked_size_;
+    std::atomic<WindowSize> asked_size_ = WindowSize();
     WindowPixels pixels_;
     WindowSize painted_size_; // that the client has been told
     WindowSize refused_size_; // for lack of memory

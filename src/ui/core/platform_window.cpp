@@ -50,9 +50,8 @@ void PlatformWindow::AskForSize(int width, int height)
 
 std::optional<WindowSize> PlatformWindow::TakeAskedSize()
 {
-    std::optional<WindowSize> size;
-    thread_->Call([&] { size = window_->TakeAskedSize(); });
-    return size;
+    WindowSize size = window_->TakeAskedSize();
+    return size == WindowSize() ? std::nullopt : std::optional(size);
 }
 
 void PlatformWindow::SetSizeLimits(float min_width, float max_width, float min_height, float max_height)

@@ -48,7 +48,7 @@ public:
     WindowSize Size() const;
 
     // For the content. A window of its own gets the size; inside a host's window the owner takes the wish to
-    // the host.
+    // the host. He may look often: it costs nothing.
     void AskForSize(int width, int height);
     std::optional<WindowSize> TakeAskedSize();
 

@@ -180,6 +180,7 @@ TEST_F(ThreadsPlatformWindow, TakesTheHostsSize)
     EXPECT_EQ(host->Pixel(301, 50), 0x800000u);
     EXPECT_EQ(window->Size(), (WindowSize{300, 100}));
     window->AskForSize(200, 90);
+    client.WaitForFrames(1);
     EXPECT_EQ(window->TakeAskedSize(), (WindowSize{200, 90}));
     EXPECT_EQ(window->TakeAskedSize(), std::nullopt);
     EXPECT_EQ(window->Size(), (WindowSize{300, 100}));

@@ -1,0 +1,114 @@
+#include "plugin/editor_window.h"
+
+#include "editor/hosted_editor.h"
+#include "ui/core/color_manager.h"
+#include "ui/core/font_engine.h"
+#include "ui/core/ui_thread.h"
+
+struct EditorWindow::Resources {
+    ProcessWide<PFontEngine>::User fonts;
+    ProcessWide<UIColorManager>::User colors;
+};
+
+EditorWindow::EditorWindow() = default;
+
+EditorWindow::~EditorWindow()
+{
+    DeleteEditor();
+}
+
+bool EditorWindow::Start()
+{
+    std::lock_guard guard(thread_mutex_);
+    if (!thread_)
+        thread_ = UIThread::Get();
+    if (thread_ && !resources_)
+        resources_ = std::make_unique<Resources>();
+    return thread_ != nullptr;
+}
+
+std::shared_ptr<UIThread> EditorWindow::Thread() const
+{
+    std::lock_guard guard(thread_mutex_);
+    return thread_;
+}
+
+template <typename Work> void EditorWindow::Call(Work work) const
+{
+    if (std::shared_ptr<UIThread> thread = Thread())
+        thread->Call(std::ref(work));
+}
+
+void EditorWindow::Post(std::function<void(HostedEditor&)> call)
+{
+    // The editor's end waits its turn behind this.
+    if (std::shared_ptr<UIThread> thread = Thread()) {
+        thread->Post([this, call = std::move(call)] {
+            if (editor_)
+                call(*editor_);
+        });
+    }
+}
+
+bool EditorWindow::Open(
+    NativeHandle parent, WindowSize size, const std::function<std::unique_ptr<HostedEditor>()>& make_editor)
+{
+    bool is_open = false;
+    Call([&] {
+        CloseWindow();
+        if (!editor_)
+            editor_ = make_editor();
+        window_ = PlatformWindow::Open(parent, size.width, size.height, *editor_);
+        is_open = window_ != nullptr;
+        if (is_open)
+            editor_->Attach(*window_);
+    });
+    return is_open;
+}
+
+void EditorWindow::Close()
+{
+    Call([this] { CloseWindow(); });
+}
+
+void EditorWindow::CloseWindow()
+{
+    if (!window_)
+        return;
+    editor_->Detach();
+    window_.reset();
+}
+
+void EditorWindow::DeleteEditor()
+{
+    Call([this] {
+        CloseWindow();
+        editor_.reset();
+    });
+}
+
+std::optional<WindowSize> EditorWindow::Size() const
+{
+    return window_ ? std::optional(window_->Size()) : std::nullopt;
+}
+
+std::optional<WindowSize> EditorWindow::TakeAskedSize()
+{
+    return window_ ? window_->TakeAskedSize() : std::nullopt;
+}
+
+void EditorWindow::Resize(WindowSize size)
+{
+    if (window_)
+        window_->Resize(size.width, size.height);
+}
+
+void EditorWindow::Send(const PMessage& message)
+{
+    Post([copy = PMessage(message)](HostedEditor& editor) mutable { editor.HandleMessage(copy); });
+}
+
+void EditorWindow::ShowError(const char* text)
+{
+    Post([text = PString(text)](HostedEditor& editor) { editor.ShowError(text); });
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "ui/core/input_events.h"
+
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+
+class HostedEditor;
+class PlatformWindow;
+class PMessage;
+class UIThread;
+
+// The editor, and the window in which the host shows it for a while. The editor is made at the first opening
+// and stays when the window closes. The thread of the host's windows opens and closes; the user-interface
+// thread does the work.
+class EditorWindow {
+public:
+    EditorWindow();
+    ~EditorWindow(); // deletes the editor
+    EditorWindow(const EditorWindow&) = delete;
+
+    // Starts the user interface, which runs from then on. False without a display.
+    bool Start();
+
+    // After Start(). An open window gives way to the new one. False when there is no window.
+    bool Open(NativeHandle parent, WindowSize size,
+        const std::function<std::unique_ptr<HostedEditor>()>& make_editor);
+    void Close();
+    void DeleteEditor();
+
+    // Of the open window, if there is one
+    std::optional<WindowSize> Size() const;
+    std::optional<WindowSize> TakeAskedSize(); // what the editor would like
+    void Resize(WindowSize size);
+
+    // For the editor, if there is one. From any thread: nobody waits for it.
+    void Send(const PMessage& message);
+    void ShowError(const char* text);
+
+private:
+    struct Resources; // fonts and colours
+    std::shared_ptr<UIThread> Thread() const;
+    void Post(std::function<void(HostedEditor&)> call);
+    template <typename Work> void Call(Work work) const;
+    void CloseWindow();
+
+    mutable std::mutex thread_mutex_;
+    std::shared_ptr<UIThread> thread_;
+    std::unique_ptr<Resources> resources_;
+
+    std::unique_ptr<HostedEditor> editor_; // only for the user-interface thread
+    std::unique_ptr<PlatformWindow> window_; // changes there, while the thread of the host's windows waits
+};

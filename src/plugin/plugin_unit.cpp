@@ -1,0 +1,240 @@
+#include "plugin/plugin_unit.h"
+
+#include "editor/hosted_editor.h"
+#include "framework/application.h"
+#include "framework/file.h"
+#include "platform/message_box.h"
+#include "plugin/data_folder.h"
+#include "song/host_state.h"
+#include "ui/core/font_engine.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr const char* state_error = "Quorvane state could not be loaded.";
+
+}
+
+PluginEngine::PluginEngine(PApplication& application, const PluginParts& parts, int sample_rate)
+    : libraries(application.data_folder)
+{
+    auto transport = std::make_shared<AudioTransport>();
+    if (sample_rate > 0)
+        transport->sample_rate = sample_rate;
+    manager.SetTransport(std::move(transport));
+    context = parts.make_context(application, manager);
+}
+
+QuorvanePluginUnit::QuorvanePluginUnit(PApplication& application, const PluginParts& parts)
+    : application_(application), parts_(parts)
+{
+}
+
+QuorvanePluginUnit::~QuorvanePluginUnit()
+{
+    editor_.DeleteEditor();
+    if (engine_)
+        engine_->context.reset(); // its settings are saved with the others
+    if (had_editor_) {
+        application_.SaveSettingsFile(true);
+        SessionTempFile(application_.data_folder + settings_subfolder).DeleteFile();
+    } else {
+        application_.EndWithoutSaving();
+    }
+}
+
+// The engine
+
+bool QuorvanePluginUnit::BuildEngine()
+{
+    if (engine_)
+        return true;
+    if (!open_data_folder(application_))
+        return false;
+    engine_ = std::make_unique<PluginEngine>(application_, parts_, sample_rate_);
+    return true;
+}
+
+void QuorvanePluginUnit::PublishEngine()
+{
+    playing_engine_ = engine_.get();
+    if (sample_rate_ > 0) // it may be a new one
+        engine_->manager.Transport()->sample_rate = sample_rate_.load();
+}
+
+void QuorvanePluginUnit::SetSampleRate(int rate)
+{
+    sample_rate_ = rate;
+    if (PluginEngine* engine = Engine())
+        engine->manager.Transport()->sample_rate = rate;
+    PMessage message(fourcc("host"));
+    message.AddInt32("srate", rate);
+    editor_.Send(message);
+}
+
+// The state
+
+QuorvanePluginUnit::Bytes QuorvanePluginUnit::HeldState() const
+{
+    std::lock_guard guard(mutex_);
+    return held_state_;
+}
+
+void QuorvanePluginUnit::HoldState(Bytes state)
+{
+    std::lock_guard guard(mutex_);
+    held_state_ = std::move(state);
+}
+
+bool QuorvanePluginUnit::Serialize(PBuffer& state)
+{
+    constexpr int64_t longest_wait_us = 5'000'000;
+
+    if (!Engine()) {
+        LockGuard guard(building_, longest_wait_us);
+        if (!Engine()) {
+            Bytes held = HeldState();
+            state.WriteBytes(held);
+            return guard || !held.empty();
+        }
+    }
+    Engine()->context->Serialize(state);
+    return true;
+}
+
+void QuorvanePluginUnit::Unserialize(std::span<const uint8_t> state)
+{
+    constexpr size_t shortest_state = 2;
+    if (state.size() < shortest_state)
+        return;
+
+    LockGuard guard(building_);
+    PBuffer source(state);
+    if (Engine()) {
+        if (!Engine()->context->Unserialize(source))
+            editor_.ShowError(state_error);
+        return;
+    }
+    HoldState({state.begin(), state.end()});
+    if (!BuildEngine())
+        return;
+    if (engine_->context->Unserialize(source)) {
+        HoldState({});
+        PublishEngine();
+    } else {
+        engine_.reset(); // it would play something else
+    }
+}
+
+// At the first opening, where the user sees what comes of it.
+void QuorvanePluginUnit::TryHeldState()
+{
+    Bytes state = HeldState();
+    PBuffer source(state);
+    if (!state.empty() && !engine_->context->Unserialize(source))
+        editor_.ShowError(state_error);
+    HoldState({});
+}
+
+bool QuorvanePluginUnit::DropFile(const PString& path)
+{
+    LockGuard guard(building_);
+    if (!BuildEngine())
+        return false;
+    bool is_taken = engine_->context->DropFile(path);
+    if (is_taken) {
+        HoldState({});
+        PublishEngine();
+    } else if (!Engine()) {
+        engine_.reset();
+    }
+    return is_taken;
+}
+
+// The editor
+
+bool QuorvanePluginUnit::OpenEditor(NativeHandle parent)
+{
+    if (!editor_.Start()) {
+        platform::show_message_box(
+            "SDL initialization failed!", "SDL Initialization error: there is no X11 display");
+        return false;
+    }
+    LockGuard guard(building_);
+    if (!BuildEngine()) {
+        platform::show_message_box("Startup Error",
+            PString::Format("Cannot locate Quorvane data files in %s.", find_data_folder(application_).CStr())
+                .CStr());
+        return false;
+    }
+    if (!editor_.Open(parent, GetEditorSize(), [this] { return MakeEditor(); })) {
+        if (!Engine()) {
+            editor_.DeleteEditor();
+            engine_.reset();
+        }
+        return false;
+    }
+    if (!std::exchange(had_editor_, true)) {
+        TryHeldState();
+        PublishEngine();
+    }
+    return true;
+}
+
+std::unique_ptr<HostedEditor> QuorvanePluginUnit::MakeEditor()
+{
+    PFontEngine::Instance().SetFontForFunction(
+        "system", PString(application_.settings.FindCString("ui_font")));
+    PFontEngine::Instance().SetFontForFunction(
+        "chord", PString(application_.settings.FindCString("ui_chord_font")));
+
+    std::unique_ptr<HostedEditor> editor = parts_.make_editor(application_, *engine_->context);
+    TellOfHost(*editor);
+    return editor;
+}
+
+// What the host said before the editor was there
+void QuorvanePluginUnit::TellOfHost(HostedEditor& editor) const
+{
+    PMessage message(fourcc("host"));
+    if (sample_rate_ > 0)
+        message.AddInt32("srate", sample_rate_);
+    TimeSignature signature = host_time_signature;
+    if (signature.numerator > 0) {
+        message.AddInt32("sig", signature.numerator);
+        message.AddInt32("sigdenom", signature.denominator);
+    }
+    editor.HandleMessage(message);
+    PMessage tempo(fourcc("TMPO"));
+    editor.HandleMessage(tempo);
+}
+
+void QuorvanePluginUnit::CloseEditor()
+{
+    if (std::optional<WindowSize> size = editor_.Size()) {
+        std::lock_guard guard(mutex_);
+        place_.width = size->width;
+        place_.height = size->height;
+    }
+    editor_.Close();
+}
+
+WindowSize QuorvanePluginUnit::GetEditorSize() const
+{
+    WindowPlace place = GetPlace();
+    WindowSize size = editor_.Size().value_or(WindowSize{place.width, place.height});
+    return {std::clamp(size.width, 500, 2000), std::clamp(size.height, 300, 1200)};
+}
+
+WindowPlace QuorvanePluginUnit::GetPlace() const
+{
+    std::lock_guard guard(mutex_);
+    return place_;
+}
+
+void QuorvanePluginUnit::SetPlace(const WindowPlace& place)
+{
+    std::lock_guard guard(mutex_);
+    place_ = place;
+}

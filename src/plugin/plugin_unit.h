@@ -1,0 +1,70 @@
+#pragma once
+
+#include "framework/lock.h"
+#include "plugin/editor_window.h"
+#include "plugin/plugin_engine.h"
+#include "plugin/state_chunk.h"
+
+// One plug-in behind its face to the host: the phrase with all that sound needs, the editor, and the state of
+// the project. Little exists at first: a new plug-in is silent until the host delivers a state, somebody
+// drops a file, or the editor opens.
+class QuorvanePluginUnit {
+public:
+    QuorvanePluginUnit(PApplication& application, const PluginParts& parts);
+
+    // After the last block, and when the application has ended. On the thread of the host's windows.
+    ~QuorvanePluginUnit();
+
+    // For the audio thread: null as long as the plug-in is silent. What is there stays.
+    PluginEngine* Engine() const { return playing_engine_; }
+
+    void SetSampleRate(int rate);
+
+    // The state of the project, on any thread but the user-interface thread
+
+    // False when there is one that can't be had now: it is still being built.
+    bool Serialize(PBuffer& state);
+
+    // Bytes that nobody understands are kept for the project. All is done when this returns: the host may go
+    // on to render its song.
+    void Unserialize(std::span<const uint8_t> state);
+
+    bool DropFile(const PString& path);
+
+    // The editor, on the thread of the host's windows
+
+    bool OpenEditor(NativeHandle parent);
+    void CloseEditor();
+    WindowSize GetEditorSize() const; // of the open window, or for the next one
+    EditorWindow& Editor() { return editor_; }
+
+    WindowPlace GetPlace() const;
+    void SetPlace(const WindowPlace& place);
+
+private:
+    using Bytes = std::vector<uint8_t>;
+
+    bool BuildEngine();
+    void PublishEngine();
+    std::unique_ptr<HostedEditor> MakeEditor();
+    void TellOfHost(HostedEditor& editor) const;
+    void TryHeldState();
+    Bytes HeldState() const;
+    void HoldState(Bytes state);
+
+    PApplication& application_;
+    const PluginParts parts_;
+    std::atomic<int> sample_rate_ = 0; // 0 = not known yet
+
+    // Held while things are built and a first state is applied. Whoever holds it may wait for the
+    // user-interface thread, so that one never takes it.
+    PLock building_;
+    EditorWindow editor_;
+    bool had_editor_ = false;
+    std::unique_ptr<PluginEngine> engine_;
+    std::atomic<PluginEngine*> playing_engine_ = nullptr;
+
+    mutable std::mutex mutex_; // guards all below, for a few instructions
+    WindowPlace place_;
+    Bytes held_state_; // the project's, while no phrase has taken it
+};

@@ -1,0 +1,203 @@
+#include "plugin/quorvane_plugin.h"
+
+#include "framework/async_runner.h"
+#include "platform/message_box.h"
+#include "song/host_state.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+constexpr PluginDescription description = {"Quorvane", "Brindlewick", 0x00010302, fourcc("Qvrn")};
+
+// Messages from the audio thread to the application
+constexpr uint32_t transport_message = fourcc("Tran"); // with "run"
+constexpr uint32_t tempo_message = fourcc("TMPO");
+constexpr uint32_t host_message = fourcc("host");
+
+std::atomic<int> plugin_count = 0;
+
+}
+
+QuorvanePlugin::QuorvanePlugin(InterfaceCall host, const PluginParts& parts)
+    : PluginBase(description, host), parts_(parts), application_(std::make_unique<PApplication>()),
+      unit_(std::make_unique<QuorvanePluginUnit>(*application_, parts))
+{
+    plugin_count++;
+    application_->AddMessageHandler(PLooper::any_message, HandleMessage, this);
+    application_->Run();
+}
+
+// Nothing may be used by a thread that is still there, and no thread may outlive the last plug-in.
+QuorvanePlugin::~QuorvanePlugin()
+{
+    constexpr int64_t longest_wait_us = 2'000'000;
+
+    EndBlocks();
+    unit_->CloseEditor();
+    application_->Quit();
+    unit_.reset();
+    application_.reset();
+    if (--plugin_count == 0)
+        wait_for_async_threads(longest_wait_us);
+}
+
+// On the application's thread
+bool QuorvanePlugin::HandleMessage(void* plugin, PMessage* message)
+{
+    QuorvanePluginUnit& unit = *static_cast<QuorvanePlugin*>(plugin)->unit_;
+    switch (message->what) {
+    case fourcc("Alrt"): {
+        const char* title = message->FindCString("title");
+        const char* text = message->FindCString("msg");
+        run_async([title = std::string(title ? title : "Warning"),
+                      text = std::string(text ? text : "An unspecified error occured.")] {
+            platform::show_message_box(title, text);
+        });
+        return true;
+    }
+    case transport_message:
+        unit.Engine()->context->OnHostTransport(message->GetInt32("run") != 0);
+        return true;
+    case tempo_message:
+    case host_message:
+        unit.Editor().Send(*message);
+        return true;
+    default:
+        return false;
+    }
+}
+
+// The audio thread
+
+void QuorvanePlugin::ProcessMidiMsg(const MidiEvent& message)
+{
+    constexpr uint8_t system_message = 0xF0;
+    if (message.status < system_message)
+        midi_in_.Add(message.status | message.data1 << 8 | message.data2 << 16);
+}
+
+int QuorvanePlugin::ProcessBlock(const HostTransport& host, std::span<float* const> outputs, int frames,
+    std::span<MidiEvent, most_events> midi_out)
+{
+    for (float* output : outputs) {
+        if (output)
+            std::fill_n(output, frames, 0.0f);
+    }
+    PluginEngine* engine = unit_->Engine();
+    if (!engine)
+        return 0;
+    FollowTempo(static_cast<float>(host.tempo), *engine->context);
+    FollowTransport(host.is_playing);
+    FollowSignature(host.numerator, host.denominator);
+    HandOverMidi();
+    return Render(host, frames, *engine, midi_out);
+}
+
+void QuorvanePlugin::FollowTempo(float tempo, HostedContext& context)
+{
+    constexpr float usual_tempo = 120;
+    constexpr float smallest_change = 0.001f;
+    if (tempo <= 0)
+        tempo = host_tempo > 0 ? host_tempo.load() : usual_tempo;
+    if (std::abs(tempo - tempo_) <= smallest_change)
+        return;
+    tempo_ = tempo;
+    host_tempo = tempo;
+    if (context.SetHostTempo(tempo))
+        application_->PostFromAudio(tempo_message);
+}
+
+void QuorvanePlugin::FollowTransport(bool is_playing)
+{
+    // When the application can't take it now, it is told with a later block.
+    if (is_playing != is_playing_ && application_->PostFromAudio(transport_message, {"run", is_playing}) == 0)
+        is_playing_ = is_playing;
+}
+
+void QuorvanePlugin::FollowSignature(int numerator, int denominator)
+{
+    constexpr int usual_number = 4;
+    constexpr int highest_numerator = 24;
+    if (numerator < 1 || numerator > highest_numerator)
+        numerator = usual_number;
+    if (denominator < 1 || denominator > UINT8_MAX)
+        denominator = usual_number;
+    TimeSignature signature = {static_cast<int8_t>(numerator), static_cast<uint8_t>(denominator)};
+    host_time_signature = signature;
+    if (signature != signature_
+        && application_->PostFromAudio(host_message, {"sig", numerator}, {"sigdenom", denominator}) == 0)
+        signature_ = signature;
+}
+
+void QuorvanePlugin::HandOverMidi()
+{
+    for (uint32_t message : midi_in_)
+        parts_.handle_midi(message);
+    midi_in_.MakeEmpty();
+}
+
+int QuorvanePlugin::Render(
+    const HostTransport& host, int frames, PluginEngine& engine, std::span<MidiEvent> midi_out)
+{
+    HostPosition::Song song;
+    song.time = engine.manager.HostTempoMap(song.has_new_time);
+    if (vst_use_relative_sync_to_host)
+        song.start = engine.context->LoopRange().value_or(TickRange()).start;
+    HostPosition::Plan plan = position_.Follow(host, frames, song);
+    if (plan.has_new_tempo)
+        engine.manager.MarkTempoJump();
+
+    int count = 0;
+    for (const HostPosition::Stretch& stretch : plan.stretches) {
+        engine.manager.RenderBlocks(
+            stretch.is_playing, stretch.position, stretch.offset, stretch.frames, count, midi_out);
+    }
+    return count;
+}
+
+void QuorvanePlugin::OnReset()
+{
+    unit_->SetSampleRate(SampleRate());
+}
+
+// The thread of the host's windows
+
+bool QuorvanePlugin::OpenWindow(NativeHandle parent)
+{
+    if (!unit_->OpenEditor(parent))
+        return false;
+    EditorResizeFromUI(unit_->GetEditorSize()); // not every host has asked for it
+    return true;
+}
+
+// The editor may want another size. One that the host refuses is forgotten.
+void QuorvanePlugin::OnIdle()
+{
+    std::optional<WindowSize> size = unit_->Editor().TakeAskedSize();
+    if (size && EditorResizeFromUI(*size))
+        unit_->Editor().Resize(*size);
+}
+
+// The state
+
+bool QuorvanePlugin::SerializeState(PBuffer& chunk)
+{
+    PBuffer state;
+    if (!unit_->Serialize(state))
+        return false;
+    write_state_chunk(chunk, unit_->GetPlace(), state.Content());
+    return true;
+}
+
+int QuorvanePlugin::UnserializeState(PBuffer& chunk, int start)
+{
+    WindowPlace place = unit_->GetPlace();
+    std::span<const uint8_t> state;
+    int end = read_state_chunk(chunk, start, place, state);
+    unit_->SetPlace(place);
+    unit_->Unserialize(state);
+    return end;
+}

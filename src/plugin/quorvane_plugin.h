@@ -1,0 +1,49 @@
+#pragma once
+
+#include "framework/application.h"
+#include "framework/fixed_array.h"
+#include "plugin/host_position.h"
+#include "plugin/plugin_base.h"
+#include "plugin/plugin_unit.h"
+
+// Quorvane as its host sees it. Many live in one process.
+class QuorvanePlugin : public PluginBase {
+public:
+    QuorvanePlugin(InterfaceCall host, const PluginParts& parts);
+    ~QuorvanePlugin() override;
+
+protected:
+    void ProcessMidiMsg(const MidiEvent& message) override;
+    int ProcessBlock(const HostTransport& host, std::span<float* const> outputs, int frames,
+        std::span<MidiEvent, most_events> midi_out) override;
+    void OnReset() override;
+
+    WindowSize GetEditorSize() override { return unit_->GetEditorSize(); }
+    bool OpenWindow(NativeHandle parent) override;
+    void CloseWindow() override { unit_->CloseEditor(); }
+    void OnIdle() override;
+
+    bool SerializeState(PBuffer& chunk) override;
+    int UnserializeState(PBuffer& chunk, int start) override;
+    bool DropFile(const PString& path) override { return unit_->DropFile(path); }
+
+private:
+    static bool HandleMessage(void* plugin, PMessage* message);
+
+    void FollowTempo(float tempo, HostedContext& context);
+    void FollowSignature(int numerator, int denominator);
+    void FollowTransport(bool is_playing);
+    void HandOverMidi();
+    int Render(const HostTransport& host, int frames, PluginEngine& engine, std::span<MidiEvent> midi_out);
+
+    const PluginParts parts_;
+    std::unique_ptr<PApplication> application_;
+    std::unique_ptr<QuorvanePluginUnit> unit_;
+
+    // The audio thread's
+    FixedArray<uint32_t, most_events - 1> midi_in_; // waits for the first block that sounds
+    HostPosition position_;
+    bool is_playing_ = false; // as the others know it, like the next two
+    float tempo_ = 0;
+    TimeSignature signature_{0, 4};
+};

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "editor/hosted_editor.h"
+#include "plugin/plugin_engine.h"
+#include "song/song_renderer.h"
+#include "ui/core/pixel_buffer.h"
+
+#include <atomic>
+#include <mutex>
+#include <string>
+#include <vector>
+
+// A phrase that plays one note on every quarter note. Its state is a text that says which: "note 60".
+class TestContext : public HostedContext {
+public:
+    explicit TestContext(RTSongRendererManager& manager)
+        : renderer_(std::make_shared<RTSongRenderer>(nullptr, false))
+    {
+        alive++;
+        Play("note 1"); // the phrase of the last run
+        manager.AddRenderer(renderer_, this);
+    }
+    ~TestContext() override { alive--; }
+
+    void Serialize(PBuffer& out) override
+    {
+        std::lock_guard guard(mutex_);
+        out.WriteBytes(state_.data(), static_cast<int>(state_.size()));
+    }
+    bool Unserialize(PBuffer& in) override
+    {
+        std::string state(reinterpret_cast<const char*>(in.Data()), in.Size());
+        if (!state.starts_with("note "))
+            return false;
+        Play(state);
+        return true;
+    }
+    bool DropFile(const PString& path) override
+    {
+        if (!path.View().ends_with(".mid"))
+            return false;
+        Play("note 2");
+        return true;
+    }
+    void OnHostTransport(bool running) override { is_host_running = running; }
+    bool SetHostTempo(float tempo) override { return host_tempo_.exchange(tempo) != tempo; }
+    std::optional<TickRange> LoopRange() const override { return TickRange{256, 1024}; }
+
+    static inline std::atomic<int> alive = 0;
+    static inline std::atomic<bool> is_host_running = false;
+
+private:
+    void Play(const std::string& state)
+    {
+        constexpr int quarter_notes = 1000;
+        auto key = static_cast<uint8_t>(std::stoi(state.substr(5)));
+        std::vector<TrackEvents::Event> events;
+        for (int i = 0; i < quarter_notes; i++) {
+            int start = i * ticks_per_quarter;
+            events.push_back({.tick = start, .length = 128, .status = 0x90, .key = key, .value = 100});
+            events.push_back({.tick = start + 128, .status = 0x80, .key = key, .value = 100});
+        }
+        auto song = std::make_unique<PublishedSong>();
+        song->tracks.push_back({.events = std::make_shared<TrackEvents>(std::move(events))});
+        song->length = quarter_notes * ticks_per_quarter;
+        song->tempo_map = TempoMap(
+            {{.length = song->length, .tempo = 120, .follows_host = true, .time_signature = {4, 4}}}, 48000);
+        std::lock_guard guard(mutex_);
+        renderer_->Publish(std::move(song));
+        state_ = state;
+    }
+
+    std::mutex mutex_;
+    std::shared_ptr<RTSongRenderer> renderer_;
+    std::string state_;
+    std::atomic<float> host_tempo_ = 0;
+};
+
+// Writes down what happens to it.
+class TestEditor : public HostedEditor {
+public:
+    TestEditor() { Write("made"); }
+    ~TestEditor() override { Write("deleted"); }
+
+    PRect OnFrame(PBufferWindow& pixels) override
+    {
+        return buffer_fill_rect(pixels, FillMode::copy, 0xff204060, pixels.clip);
+    }
+    void Attach(PlatformWindow& new_window) override
+    {
+        window = &new_window;
+        Write("attached");
+    }
+    void Detach() override
+    {
+        window = nullptr;
+        Write("detached");
+    }
+    void ShowError(const PString& text) override { Write(text.CStr()); }
+    void HandleMessage(PMessage& message) override
+    {
+        int32_t value = 0;
+        std::string line = message.what == fourcc("TMPO") ? "tempo" : "host";
+        for (const char* name : {"srate", "sig", "sigdenom"}) {
+            if (message.FindInt32(name, value) == 0)
+                line += " " + std::to_string(value);
+        }
+        Write(line);
+    }
+
+    // What was written since the last call
+    static std::string TakeLines()
+    {
+        std::lock_guard guard(mutex);
+        return std::exchange(lines, {});
+    }
+
+    static inline std::atomic<PlatformWindow*> window = nullptr; // of the newest one
+
+private:
+    static void Write(const std::string& line)
+    {
+        std::lock_guard guard(mutex);
+        lines += line + "\n";
+    }
+
+    static inline std::mutex mutex;
+    static inline std::string lines;
+};
