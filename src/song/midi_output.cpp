@@ -26,7 +26,6 @@ void MidiOutput::Send(int offset, uint8_t status, uint8_t channel, uint8_t data1
 
 void MidiOutput::Add(Message message, uint8_t channel)
 {
-    message.order = messages_.Count();
     message.status |= channel & 0xF;
     message.port = channel >> 4;
     messages_.Add(message);
@@ -34,9 +33,6 @@ void MidiOutput::Add(Message message, uint8_t channel)
 
 void MidiOutput::Write(int earliest, int& count, std::span<MidiEvent> events)
 {
-    std::ranges::sort(messages_, [](const Message& a, const Message& b) {
-        return a.offset != b.offset ? a.offset < b.offset : a.order < b.order;
-    });
     int written = std::clamp(static_cast<int>(events.size()) - count, 0, messages_.Count());
     for (int i = 0; i < written; i++) {
         const Message& message = messages_[i];
@@ -51,7 +47,6 @@ void MidiOutput::Write(int earliest, int& count, std::span<MidiEvent> events)
     for (int i = 0; i < left; i++) {
         messages_[i] = messages_[written + i];
         messages_[i].offset = at_once;
-        messages_[i].order = i;
     }
     messages_.Truncate(left);
 }

@@ -3,7 +3,6 @@
 #include "framework/fixed_array.h"
 #include "song/midi_event.h"
 
-#include <limits>
 #include <span>
 
 // What the songs and previews of one plug-in send, on its way to the host. It belongs to the audio thread and
@@ -15,8 +14,8 @@ class MidiOutput {
 public:
     static constexpr int capacity = 8192; // messages that wait, together with notes that sound
 
-    // Offsets are samples of the host's block. This one is for what comes before all else.
-    static constexpr int at_once = std::numeric_limits<int>::min();
+    // Offsets are samples of the host's block. This one is for what can't wait.
+    static constexpr int at_once = 0;
 
     struct Note {
         const void* player = nullptr; // tells whose it is
@@ -48,8 +47,8 @@ public:
 
     bool HasRoom() const { return messages_.Count() + notes_.Count() < capacity; }
 
-    // Appends all in order of time, none before the offset `earliest`. What doesn't fit comes first in the
-    // next block.
+    // Appends all in the order in which it was sent, none before the offset `earliest`. What doesn't fit
+    // comes first in the next block.
     void Write(int earliest, int& count, std::span<MidiEvent> events);
 
 private:
@@ -59,7 +58,6 @@ private:
 
     struct Message {
         int offset = 0;
-        int order = 0; // among those with the same offset
         int note_length = 0;
         uint8_t status = 0;
         uint8_t data1 = 0;

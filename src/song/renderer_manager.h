@@ -28,8 +28,8 @@ public:
 
     // The audio thread
 
-    // Renders a stretch of the host's block and appends what is to be sent, in order of time. What doesn't
-    // fit into `events` comes first in the next block. `position` is that of the host's song, in samples;
+    // Renders a stretch of the host's block and appends what is to be sent, track by track. What doesn't fit
+    // into `events` comes first in the next block. `position` is that of the host's song, in samples;
     // `offset` is where in the block the stretch begins.
     void RenderBlocks(
         bool playing, int64_t position, int offset, int frames, int& count, std::span<MidiEvent> events);

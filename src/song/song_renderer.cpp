@@ -157,7 +157,7 @@ bool RTSongRenderer::BeginBlock(const Block& block, MidiOutput& output, RTSequen
 // True when the host jumps.
 bool RTSongRenderer::FollowHost()
 {
-    is_running_ = block_.host_plays;
+    bool was_running = std::exchange(is_running_, block_.host_plays) && !block_.host_starts;
     if (!is_running_)
         return false;
     position_.BeginBlock(block_.position, block_.frames);
@@ -168,10 +168,10 @@ bool RTSongRenderer::FollowHost()
     } else if (block_.tempo_jump) {
         goes_on = position_.FollowClock(song_->tempo_map);
     }
-    starts_ = block_.host_starts || !goes_on;
+    starts_ = !was_running || !goes_on;
     if (starts_)
         position_.StartAtClock(song_->tempo_map);
-    return !goes_on && !block_.host_starts;
+    return was_running && !goes_on;
 }
 
 // True when a preview starts or ends.

@@ -31,17 +31,6 @@ using Texts = std::vector<std::string>;
 
 }
 
-TEST(MidiOutput, WritesMessagesInOrderOfTime)
-{
-    MidiOutput output;
-    output.Send(100, control_change, 3, 7, 1);
-    output.Send(20, control_change, 3, 7, 2);
-    output.Send(100, control_change, 3, 7, 3);
-    output.Send(MidiOutput::at_once, control_change, 3, 7, 4);
-    EXPECT_EQ(write(output, 5), (Texts{"5:B3,7,4", "20:B3,7,2", "100:B3,7,1", "100:B3,7,3"}));
-    EXPECT_EQ(write(output), Texts());
-}
-
 TEST(MidiOutput, FillsTheHostsRecords)
 {
     MidiOutput output;
