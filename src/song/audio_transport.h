@@ -9,7 +9,6 @@ class RTSequencer;
 // The sample clock of one plug-in. Its audio thread moves it on, block by block; all others read it.
 struct AudioTransport {
     std::atomic<int> sample_rate = 48000;
-    std::atomic<int> block_size = 480;
     std::atomic<int64_t> clock = 0; // where the next block starts
     std::shared_ptr<RTSequencer> sequencer; // set before anybody else sees the transport
 };

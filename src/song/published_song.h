@@ -1,6 +1,5 @@
 #pragma once
 
-#include "song/instrument.h"
 #include "song/midi_event_list.h"
 #include "song/tempo_map.h"
 
@@ -52,7 +51,6 @@ private:
 // tempo map may follow the host's tempo and sample rate at once.
 struct PublishedSong {
     struct Track {
-        Instrument::Kind kind = Instrument::midi;
         int channel = 0;
         int port = -1;
         std::shared_ptr<const TrackEvents> events;
@@ -65,7 +63,7 @@ struct PublishedSong {
     // What the controller of that channel was set to last before the tick, or null.
     const TrackEvents::Event* ValueBefore(int tick, int channel, const TrackEvents::Event& like) const;
 
-    std::vector<Track> tracks; // without the muted ones and those that don't send MIDI
+    std::vector<Track> tracks; // those that send MIDI to the host and aren't muted
     TempoMap tempo_map;
     int length = 0; // in ticks
 };

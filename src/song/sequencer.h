@@ -82,7 +82,7 @@ private:
 
     // The audio thread's
     FixedArray<Place, capacity> queue_; // by time
-    FixedArray<SoundingChannel, 64> sounding_; // notes that were collected since the last NotesOff
+    FixedArray<SoundingChannel, 4 * 16> sounding_; // notes collected since the last NotesOff, of four ports
 
     std::mutex timer_mutex_; // guards these
     bool follows_transport_ = false;

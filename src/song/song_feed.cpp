@@ -13,16 +13,21 @@ void SongFeed::SetSong(std::shared_ptr<Song> song)
         Publish(std::make_unique<PublishedSong>());
 }
 
+// Nobody plays SoundFonts: the plug-in's audio outputs are silent.
+static bool sends_midi(const Track& track)
+{
+    bool has_notes = track.type != Track::audio && track.type != Track::silent;
+    return has_notes && track.instrument.kind == Instrument::midi && !track.IsMuted();
+}
+
 void SongFeed::SongChanged(Song& song)
 {
     song.PrepareTracks();
     auto published = std::make_unique<PublishedSong>();
     for (Track* track : song.Tracks()) {
-        if (track->type != Track::audio && track->type != Track::silent && !track->IsMuted()) {
-            const Instrument& instrument = track->instrument;
+        if (sends_midi(*track))
             published->tracks.push_back(
-                {instrument.kind, instrument.channel, instrument.port, track->GetEvents()});
-        }
+                {track->instrument.channel, track->instrument.port, track->GetEvents()});
     }
     published->tempo_map = *song.GetTempoMap();
     published->length = song.Root().length;

@@ -2,6 +2,7 @@
 #include "song/preview_notes.h"
 #include "tests/allocation_counter.h"
 #include "tests/song/playback.h"
+#include "tests/song/track_text.h"
 
 #include <gtest/gtest.h>
 
@@ -12,6 +13,12 @@ namespace {
 
 constexpr int bar = 1024;
 constexpr int song_length = 4 * bar;
+
+// A song that outlives whoever plays it
+std::shared_ptr<Song> share(Song& song)
+{
+    return {std::shared_ptr<Song>(), &song};
+}
 
 PublishedSong::Track random_track(int channel, int note_count, rnd_context& random)
 {
@@ -183,6 +190,35 @@ TEST(RTSongRendererManager, FindsAndReplacesRenderers)
     EXPECT_TRUE(old.expired());
 }
 
+TEST(RTSongRendererManager, PlaysEveryEditOfASong)
+{
+    SongWithTrack edited;
+    auto phrase = add_instance(*edited.track, 0, bar, "C4:0+256 E4:256+256");
+    PlayingHost host;
+    auto renderer = std::make_shared<RTSongRenderer>(share(edited.song), false);
+    host.manager.AddRenderer(renderer, this);
+    host.is_playing = true;
+    host.Render(10000);
+    EXPECT_EQ(host.TakeText(), "90,60@0");
+    {
+        SongEdit edit(edited.song);
+        phrase->def.notes.events[0].length = 128;
+        phrase->def.notes.events[1].start = 200;
+        edited.track->InvalidateAll();
+    }
+    host.Render(10000);
+    EXPECT_EQ(host.TakeText(), "80,60@12000 90,64@18750");
+    {
+        SongEdit edit(edited.song);
+        edited.track->mute = true;
+    }
+    host.Render(10000);
+    EXPECT_EQ(host.TakeText(), "80,64@20000");
+    renderer->SetSong(nullptr);
+    host.Render(10000);
+    EXPECT_EQ(host.TakeText(), "");
+}
+
 TEST(RTSongRendererManager, CollectsWhatIsScheduled)
 {
     PlayingHost host;
@@ -243,9 +279,13 @@ TEST(RTSongRendererManager, LeavesNoNoteSounding)
 // One thread does what users do, the other one renders.
 TEST(ThreadsRTSongRendererManager, NeitherAllocatesNorWaitsWhileSongsAreEdited)
 {
+    SongWithTrack edited;
+    auto phrase = add_instance(*edited.track, 0, bar, "C4:0+256 E4:256+256 G4:512+512");
     rnd_context random;
     PlayingHost host;
     auto follower = host.Add(random_song(0, 50, random), false, &host);
+    follower->SetSong(share(edited.song));
+
     std::atomic<bool> is_done = false;
     std::thread audio([&] {
         int64_t allocations = allocations_of_this_thread;
@@ -256,8 +296,16 @@ TEST(ThreadsRTSongRendererManager, NeitherAllocatesNorWaitsWhileSongsAreEdited)
         }
         EXPECT_EQ(allocations_of_this_thread, allocations);
     });
-    for (int i = 0; i < 500; i++) {
-        follower->Publish(random_song(0, 50, random));
+    for (int i = 0; i < 300; i++) {
+        {
+            SongEdit edit(edited.song);
+            phrase->def.notes.events[0].start = i % 256;
+            edited.track->InvalidateAll();
+            edited.song.Root().tempo = 60 + i % 50;
+            edited.song.MarkTempoChanged();
+        }
+        if (i % 10 == 0)
+            add_instance(*edited.AddTrack(), i % bar, bar, "C5:0+64 D5:64+64");
         host_tempo = 60 + i % 100;
         auto preview = host.Add(random_song(8, 20, random), true, &random);
         preview->on_finish = [] {};
