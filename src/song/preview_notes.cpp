@@ -22,26 +22,26 @@ template <typename Schedule> static void schedule_on(AudioTransport* transport, 
         schedule(*transport->sequencer, transport->clock.load(), transport->sample_rate.load());
 }
 
-static void schedule_now(AudioTransport* transport, uint8_t status, int channel, int note, int velocity)
+void rt_preview_message(uint8_t status, int channel, int data1, int data2, AudioTransport* transport)
 {
     schedule_on(transport, [=](RTSequencer& sequencer, int64_t now, int) {
         sequencer.ScheduleMidi({.time = now,
             .status = status,
             .channel = static_cast<uint8_t>(channel),
-            .data1 = static_cast<uint8_t>(std::clamp(note, 0, 127)),
-            .data2 = static_cast<uint8_t>(std::clamp(velocity, 1, 127)),
+            .data1 = static_cast<uint8_t>(std::clamp(data1, 0, 127)),
+            .data2 = static_cast<uint8_t>(std::clamp(data2, 0, 127)),
             .port = 0});
     });
 }
 
 void rt_preview_note_on(int channel, int note, int velocity, AudioTransport* transport)
 {
-    schedule_now(transport, note_on, channel, note, velocity);
+    rt_preview_message(note_on, channel, note, std::max(velocity, 1), transport);
 }
 
 void rt_preview_note_off(int channel, int note, int velocity, AudioTransport* transport)
 {
-    schedule_now(transport, note_off, channel, note, velocity);
+    rt_preview_message(note_off, channel, note, std::max(velocity, 1), transport);
 }
 
 void rt_send_all_notes_off(const Instrument& instrument, int channel, AudioTransport* transport)

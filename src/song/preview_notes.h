@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 struct AudioTransport;
 struct Instrument;
 
@@ -7,6 +9,11 @@ struct Instrument;
 
 void rt_preview_note_on(int channel, int note, int velocity, AudioTransport* transport = nullptr);
 void rt_preview_note_off(int channel, int note, int velocity, AudioTransport* transport = nullptr);
+
+// Anything else: a controller, pitch bend or pressure. The status comes without its channel.
+void rt_preview_message(
+    uint8_t status, int channel, int data1, int data2, AudioTransport* transport = nullptr);
+
 void rt_send_all_notes_off(const Instrument& instrument, int channel, AudioTransport* transport = nullptr);
 
 // The length is in ticks.
