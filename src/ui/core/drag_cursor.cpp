@@ -20,17 +20,15 @@ constexpr std::string_view arrow[] = {
     "#......#",
     "#.......#",
     "#........#",
-    "#.........#",
-    "#......#####",
-    "#...#..#",
-    "#..##..#",
+    "#.....#####",
+    "#..#..#",
     "#.# #..#",
-    "##   #..#",
+    "##  #..#",
     "#    #..#",
-    "      #..#",
-    "       ##",
+    "     #..#",
+    "      ##",
 };
-constexpr int arrow_width = 12;
+constexpr int arrow_width = 11;
 constexpr int arrow_height = static_cast<int>(std::size(arrow));
 
 // Its tip is at the given place.
