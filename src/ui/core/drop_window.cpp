@@ -25,8 +25,11 @@ DropWindow::DropWindow(std::unique_ptr<XdndConnection> connection, Listener list
     connection_->WriteNumber(connection_->window, atoms.proxy, connection_->window);
 }
 
+// Its listener may have gone before it.
 DropWindow::~DropWindow()
 {
+    if (drag_)
+        ForgetPlace();
     End();
 }
 
@@ -40,9 +43,15 @@ void DropWindow::Remove(NativeHandle window)
     proxies_.Remove(window);
     if (!drag_ || drag_->place.window != window)
         return;
+    ForgetPlace();
+    drag_->is_dropped ? Finish() : SendStatus(false);
+}
+
+// Nobody hears of it any more.
+void DropWindow::ForgetPlace()
+{
     drag_->place = {};
     drag_->is_told = false;
-    drag_->is_dropped ? Finish() : SendStatus(false);
 }
 
 int DropWindow::Descriptor() const

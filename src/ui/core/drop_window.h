@@ -65,6 +65,7 @@ private:
 
     void Answer();
     void SendStatus(bool is_welcome);
+    void ForgetPlace();
     void LeaveHost();
     void LeaveOurs();
     void Finish();

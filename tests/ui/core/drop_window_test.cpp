@@ -65,9 +65,9 @@ protected:
 
     Lines Heard() { return std::exchange(heard, {}); }
 
-    std::unique_ptr<DropWindow> drops;
     Lines heard;
     std::function<void(NativeHandle)> on_event;
+    std::unique_ptr<DropWindow> drops;
 };
 
 constexpr const char* two_files = "file:///tmp/a%20b.mid\r\nfile:///tmp/c.mid\r\n";
