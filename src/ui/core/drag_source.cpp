@@ -32,11 +32,14 @@ private:
         NativeHandle window = 0; // 0 = none
         NativeHandle receiver = 0;
         long version = 0;
+        bool awaits_status = false; // the next position must wait for it
+        bool is_welcome = false;
     };
 
     void HandleEvent(const XEvent& event);
     void HandleAnswer(const XClientMessageEvent& answer);
     void Follow(int x, int y, Time time);
+    void GiveUp();
     void Release(const XButtonEvent& event);
     void Give(const XSelectionRequestEvent& request);
     void LoseTarget();
@@ -64,8 +67,6 @@ private:
 
     Target target_;
     bool is_position_due_ = false;
-    bool awaits_status_ = false; // the next position must wait for it
-    bool is_welcome_ = false;
     bool has_given_ = false;
     bool is_taken_ = false;
 };
@@ -109,9 +110,9 @@ bool DragSource::Run(const std::stop_token& stop)
             HandleEvent(event);
         } else if (has_moved_) {
             ChooseTarget();
-        } else if (is_position_due_ && !awaits_status_) {
+        } else if (is_position_due_ && !target_.awaits_status) {
             SendPosition();
-        } else if (phase_ == Phase::released && !awaits_status_) {
+        } else if (phase_ == Phase::released && !target_.awaits_status) {
             Drop();
         } else {
             poller.Wait({&descriptor, 1}, due_us_);
@@ -131,8 +132,7 @@ void DragSource::HandleEvent(const XEvent& event)
     case ButtonRelease:
         return Release(event.xbutton);
     case KeyPress:
-        phase_ = Phase::ended;
-        return;
+        return GiveUp();
     case SelectionRequest:
         return Give(event.xselectionrequest);
     case ClientMessage:
@@ -153,6 +153,12 @@ void DragSource::Follow(int x, int y, Time time)
     time_ = time;
 }
 
+void DragSource::GiveUp()
+{
+    if (phase_ == Phase::dragging)
+        phase_ = Phase::ended;
+}
+
 void DragSource::Release(const XButtonEvent& event)
 {
     if (event.button <= Button3)
@@ -162,7 +168,10 @@ void DragSource::Release(const XButtonEvent& event)
     Follow(event.x_root, event.y_root, event.time);
     phase_ = Phase::released;
     due_us_ = platform::steady_us() + patience_.answer_us;
-    XUngrabPointer(display_, CurrentTime); // the other program may want to ask the user something
+
+    // The other program may want to ask the user something.
+    XUngrabPointer(display_, CurrentTime);
+    XUngrabKey(display_, AnyKey, AnyModifier, root_);
 }
 
 void DragSource::HandleAnswer(const XClientMessageEvent& answer)
@@ -171,8 +180,8 @@ void DragSource::HandleAnswer(const XClientMessageEvent& answer)
     if (!target_.window || static_cast<Window>(answer.data.l[0]) != target_.window)
         return;
     if (answer.message_type == atoms.status) {
-        awaits_status_ = false;
-        is_welcome_ = answer.data.l[1] & 1;
+        target_.awaits_status = false;
+        target_.is_welcome = answer.data.l[1] & 1;
     } else if (answer.message_type == atoms.finished && phase_ == Phase::dropped) {
         is_taken_ = target_.version < 5 || answer.data.l[1] & 1;
         target_ = {};
@@ -198,7 +207,6 @@ void DragSource::Give(const XSelectionRequestEvent& request)
 void DragSource::LoseTarget()
 {
     target_ = {};
-    awaits_status_ = false;
     if (phase_ == Phase::dragging)
         has_moved_ = true;
     else
@@ -229,7 +237,9 @@ DragSource::Target DragSource::FindTarget() const
         NativeHandle receiver = connection_.IsProxy(proxy) ? proxy : child;
         long version = static_cast<long>(connection_.ReadNumber(receiver, connection_.atoms.aware));
         if (version >= oldest_version)
-            return {child, receiver, std::min<long>(version, XdndConnection::version)};
+            return {.window = child,
+                .receiver = receiver,
+                .version = std::min<long>(version, XdndConnection::version)};
         window = child;
     }
     return {};
@@ -238,14 +248,14 @@ DragSource::Target DragSource::FindTarget() const
 void DragSource::SendPosition()
 {
     is_position_due_ = false;
-    awaits_status_ = true;
+    target_.awaits_status = true;
     Send(connection_.atoms.position, 0, x_ << 16 | y_, static_cast<long>(time_),
         static_cast<long>(connection_.atoms.copy));
 }
 
 void DragSource::Drop()
 {
-    if (!is_welcome_) {
+    if (!target_.is_welcome) {
         phase_ = Phase::ended;
         return;
     }
@@ -259,8 +269,6 @@ void DragSource::Leave()
     if (target_.window)
         Send(connection_.atoms.leave);
     target_ = {};
-    awaits_status_ = false;
-    is_welcome_ = false;
 }
 
 void DragSource::Send(unsigned long message, long second, long third, long fourth, long fifth)

@@ -6,8 +6,6 @@
 #include <algorithm>
 #include <utility>
 
-constexpr int64_t source_patience_us = 2'000'000; // to say what is dragged
-
 std::unique_ptr<DropWindow> DropWindow::Open(Listener listener)
 {
     std::unique_ptr<XdndConnection> connection = XdndConnection::Open();
@@ -15,6 +13,8 @@ std::unique_ptr<DropWindow> DropWindow::Open(Listener listener)
         return nullptr;
     return std::unique_ptr<DropWindow>(new DropWindow(std::move(connection), std::move(listener)));
 }
+
+constexpr int64_t source_patience_us = 2'000'000; // to say what is dragged
 
 DropWindow::DropWindow(std::unique_ptr<XdndConnection> connection, Listener listener)
     : connection_(std::move(connection)), listener_(std::move(listener)), proxies_(*connection_),
@@ -158,8 +158,8 @@ void DropWindow::Drop(const Data& drop)
 // An empty list is something else than files.
 void DropWindow::TakeFiles(std::vector<std::string> files)
 {
-    if (!drag_)
-        return;
+    if (!drag_ || !drag_->is_asked)
+        return; // they belong to an earlier drag
     drag_->files = std::move(files);
     if (drag_->is_dropped)
         Finish();

@@ -52,7 +52,7 @@ struct KeyEvent {
     int modifiers = 0;
 };
 
-enum class DragAction { over, left, dropped };
+enum class DragAction { over, left, dropped }; // only files can be dropped
 
 // Something that another program drags over the window.
 struct DragEvent {

@@ -77,12 +77,3 @@ TEST_F(ThreadsDragAndDrop, TakesFilesToOtherPrograms)
     EXPECT_TRUE(result.get());
     EXPECT_TRUE(client.Saw("release 380 -30")); // nobody else would have told
 }
-
-TEST_F(ThreadsDragAndDrop, EndsWithTheWindow)
-{
-    std::future<bool> result = DragOut();
-    EXPECT_TRUE(client.Saw("over 10 5 /tmp/a.mid"));
-    window.reset();
-    EXPECT_FALSE(result.get());
-    XServer::Do("mouseup 1");
-}

@@ -101,6 +101,16 @@ TEST_F(ThreadsDragSource, EndsWhenNobodyWantsThem)
     XServer::Do("mouseup 1");
     EXPECT_FALSE(IsTaken(host));
     EXPECT_TRUE(Saw(host, "leave"));
+
+    // It would have taken them, but has gone.
+    host.is_welcoming = true;
+    XServer::Do("mousedown 1");
+    Drag();
+    host.Lines();
+    EXPECT_TRUE(Saw(host, "over 140 95"));
+    host.Die();
+    XServer::Do("mouseup 1");
+    EXPECT_FALSE(result.get());
 }
 
 TEST_F(ThreadsDragSource, EndsWhenTheUserGivesUpOrTheWindowCloses)
