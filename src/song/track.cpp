@@ -3,7 +3,9 @@
 #include "framework/arithmetic.h"
 #include "framework/text_variables.h"
 #include "music/progression.h"
+#include "song/instrument_library.h"
 #include "song/song.h"
+#include "song/soundfont_player.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,6 +19,8 @@ static ui_hcl_color colour_of_track(int index)
 
 static Instrument first_instrument()
 {
+    if (instrument_library)
+        return *instrument_library->FindInstrument();
     Instrument host;
     host.name = "Host";
     return host;
@@ -36,8 +40,11 @@ Track::Track(Song* in_song, int track_index, const Instrument* played)
     : index(track_index), song(in_song), colour(colour_of_track(track_index))
 {
     voicing.source = PhraseInstance::chord_voicing;
-    if (played) {
+    if (played && (played->kind != Instrument::sound_font || played->loaded_sound_font)) {
         instrument = *played;
+    } else if (played) {
+        needs_channel_ = true;
+        SetInstrument(played);
     } else {
         SetInstrument(nullptr);
         instrument.channel = find_channel(song, instrument, this);
@@ -59,15 +66,19 @@ Track::~Track()
 
 void Track::SetInstrument(const Instrument* new_instrument)
 {
-    int channel = instrument.channel;
-    int port = instrument.port;
     if (new_instrument && std::exchange(needs_channel_, false))
-        channel = find_channel(song, *new_instrument, this);
-    instrument = new_instrument ? *new_instrument : first_instrument();
-    instrument.channel = channel;
-    instrument.port = port;
+        instrument.channel = find_channel(song, *new_instrument, this);
+    instrument.Assign(new_instrument ? *new_instrument : first_instrument());
+    SetVolume(volume_);
     if (name.IsEmpty())
         name = instrument.name;
+}
+
+void Track::SetVolume(float volume)
+{
+    volume_ = volume;
+    if (type != silent && instrument.loaded_sound_font)
+        instrument.loaded_sound_font->Player().SetVolume(instrument.channel, volume);
 }
 
 // The chords of the selected sections, or of all.

@@ -61,7 +61,7 @@ public:
     bool IsMuted() const; // itself, or by another track's solo
     int GetTransposition() const; // in semitones: that of the "Transpose" variation
     float Volume() const { return volume_; }
-    void SetVolume(float volume) { volume_ = volume; }
+    void SetVolume(float volume);
 
     // Keeps the channel, but for the first one of a track that was made without: that one gets a channel that
     // suits it. Null is the library's first.

@@ -1,6 +1,7 @@
 #include "song/soundfont_player.h"
 
 #include "song/instrument.h"
+#include "song/track.h"
 #include "tests/temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -13,6 +14,8 @@ namespace {
 constexpr const char* sound_font_path = "/usr/share/sounds/sf2/TimGM6mb.sf2";
 constexpr uint8_t note_on = 0x90;
 constexpr uint8_t note_off = 0x80;
+constexpr uint8_t control_change = 0xB0;
+constexpr uint8_t all_sound_off = 120;
 
 class SoundFonts : public testing::Test {
 protected:
@@ -24,6 +27,12 @@ protected:
     static void TearDownTestSuite() { sound_font_ = nullptr; }
 
     void SetUp() override { ASSERT_TRUE(sound_font_) << "install timgm6mb-soundfont"; }
+    void TearDown() override
+    {
+        for (int channel = 0; channel < SoundFontPlayer::channel_count; channel++)
+            sound_font_->Player().Play(control_change, channel, all_sound_off, 0);
+        Listen(1000);
+    }
 
     // The loudest sample of the next frames
     static float Listen(int frames)
@@ -70,7 +79,7 @@ TEST_F(SoundFonts, SoundWhileANoteIsHeld)
     EXPECT_EQ(Listen(2000), 0);
     player.SetVolume(31, 1);
     EXPECT_GT(Listen(2000), 0.01f);
-    player.Play(0xB0, 31, 120, 0);
+    player.Play(control_change, 31, all_sound_off, 0);
     Listen(2000);
     EXPECT_LT(Listen(1000), silence);
 }
@@ -124,4 +133,24 @@ TEST_F(SoundFonts, PlayInstrumentsOnTheirOwnChannel)
     instrument.Assign(source);
     EXPECT_FALSE(instrument.loaded_sound_font);
     EXPECT_EQ(instrument.file_path, "missing.sf2");
+}
+
+TEST_F(SoundFonts, FollowTheirTracks)
+{
+    Instrument instrument;
+    instrument.name = "Piano";
+    instrument.kind = Instrument::sound_font;
+    instrument.file_path = sound_font_path;
+    instrument.channel = 7;
+    Track track(nullptr, 1, &instrument);
+    EXPECT_EQ(track.name, "Piano");
+    EXPECT_EQ(track.instrument.loaded_sound_font, sound_font_);
+    EXPECT_EQ(track.instrument.channel, 0);
+
+    track.SetVolume(0);
+    sound_font_->Player().Play(note_on, 0, 60, 100);
+    EXPECT_EQ(Listen(1000), 0);
+    track.SetVolume(0.5f);
+    EXPECT_GT(Listen(1000), 0.001f);
+    EXPECT_EQ(Track(nullptr, 2, &track.instrument).instrument.channel, 0);
 }
