@@ -1,46 +1,33 @@
 #include "plugin/quorvane_plugin.h"
 
 #include "host/plugin_host.h"
+#include "platform/message_box.h"
+#include "song/host_state.h"
 #include "tests/environment.h"
+#include "tests/host_window.h"
 #include "tests/plugin/test_parts.h"
 #include "tests/temp_folder.h"
+#include "tests/x_server.h"
+#include "ui/core/ui_thread.h"
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
-#include <numeric>
 
 namespace {
 
-std::vector<uint32_t> heard_midi;
-
-constexpr PluginParts test_parts = {
-    [](PApplication&, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
-        return std::make_unique<TestContext>(manager);
-    },
-    [](PApplication&, HostedContext&) -> std::unique_ptr<HostedEditor> {
-        return std::make_unique<TestEditor>();
-    },
-    [](uint32_t message) { heard_midi.push_back(message); },
-};
-
-PluginRecord* make_plugin(InterfaceCall host)
-{
-    return (new QuorvanePlugin(host, test_parts))->Record();
-}
-
-std::vector<uint8_t> chunk(std::string_view state)
-{
-    PBuffer buffer;
-    write_state_chunk(buffer, {}, {reinterpret_cast<const uint8_t*>(state.data()), state.size()});
-    return {buffer.Bytes().begin(), buffer.Bytes().end()};
-}
-
 class ThreadsQuorvanePlugin : public testing::Test {
 protected:
-    ThreadsQuorvanePlugin() { heard_midi.clear(); }
+    ThreadsQuorvanePlugin()
+    {
+        heard_test_midi.clear();
+        host_tempo = 0;
+        host_time_signature = TimeSignature{0, 4};
+        TestEditor::TakeLines();
+    }
 
-    std::unique_ptr<PluginHost> Start() const { return PluginHost::Start(make_plugin, 48000, 1000); }
+    std::unique_ptr<PluginHost> Start() const { return PluginHost::Start(make_test_plugin, 48000, 1000); }
 
     // The notes that begin in so many blocks of 1000 samples: "60@0 ", with the sample.
     static std::string Play(PluginHost& host, int blocks)
@@ -73,7 +60,7 @@ TEST_F(ThreadsQuorvanePlugin, LeavesNothingBehindWhenItIsOnlyScanned)
         EXPECT_EQ(host->Record().unique_id, 0x5176726e);
         EXPECT_EQ(host->GetEditorBounds().right, 1000);
         EXPECT_EQ(host->GetEditorBounds().bottom, 600);
-        EXPECT_EQ(host->SaveState(), chunk(""));
+        EXPECT_EQ(host->SaveState(), test_chunk(""));
     }
     EXPECT_TRUE(std::filesystem::is_empty(folder_.Path()));
     EXPECT_EQ(TestContext::alive, 0);
@@ -84,36 +71,36 @@ TEST_F(ThreadsQuorvanePlugin, PlaysADeliveredStateWithoutAWindow)
     auto host = Start();
     EXPECT_EQ(Play(*host, 48), "");
     host->transport.MoveTo(0);
-    EXPECT_TRUE(host->LoadState(chunk("note 60")));
+    EXPECT_TRUE(host->LoadState(test_chunk("note 60")));
     EXPECT_EQ(Play(*host, 48), "60@0 60@24000 ");
-    EXPECT_EQ(host->SaveState(), chunk("note 60"));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 60"));
 
     EXPECT_FALSE(host->LoadState(std::vector<uint8_t>{'a', 'b', 'c', 'd', 'e'}));
-    EXPECT_TRUE(host->LoadState(chunk("what is this")));
-    EXPECT_EQ(host->SaveState(), chunk("note 60"));
+    EXPECT_TRUE(host->LoadState(test_chunk("what is this")));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 60"));
 }
 
 TEST_F(ThreadsQuorvanePlugin, KeepsAStateThatItDoesNotUnderstand)
 {
     auto host = Start();
-    EXPECT_TRUE(host->LoadState(chunk("from the future")));
-    EXPECT_EQ(host->SaveState(), chunk("from the future"));
+    EXPECT_TRUE(host->LoadState(test_chunk("from the future")));
+    EXPECT_EQ(host->SaveState(), test_chunk("from the future"));
     EXPECT_EQ(Play(*host, 48), ""); // not the phrase of the last run
     EXPECT_EQ(TestContext::alive, 0);
 
     EXPECT_FALSE(host->DropFile("/a/text.txt"));
-    EXPECT_EQ(host->SaveState(), chunk("from the future"));
+    EXPECT_EQ(host->SaveState(), test_chunk("from the future"));
     EXPECT_TRUE(host->DropFile("/a/song.mid"));
-    EXPECT_EQ(host->SaveState(), chunk("note 2"));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 2"));
 }
 
 TEST_F(ThreadsQuorvanePlugin, KeepsTheStateWithoutADataFolder)
 {
     EnvironmentVariable nowhere("XDG_DATA_HOME", folder_.Write("file", ""));
     auto host = Start();
-    EXPECT_TRUE(host->LoadState(chunk("note 60")));
+    EXPECT_TRUE(host->LoadState(test_chunk("note 60")));
     EXPECT_EQ(Play(*host, 48), "");
-    EXPECT_EQ(host->SaveState(), chunk("note 60"));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 60"));
     EXPECT_FALSE(host->DropFile("/a/song.mid"));
 }
 
@@ -124,10 +111,155 @@ TEST_F(ThreadsQuorvanePlugin, HandsOverMidiThatCameBeforeItSounds)
     const MidiEvent clock{.status = 0xF8};
     host->RunBlock(64, std::vector{note, clock});
     host->RunBlock(64, std::vector(3000, note));
-    EXPECT_TRUE(heard_midi.empty());
-    host->LoadState(chunk("note 60"));
+    EXPECT_TRUE(heard_test_midi.empty());
+    host->LoadState(test_chunk("note 60"));
     host->RunBlock(64);
-    EXPECT_EQ(heard_midi, std::vector<uint32_t>(2063, 0x643C91));
+    EXPECT_EQ(heard_test_midi, std::vector<uint32_t>(2063, 0x643C91));
     host->RunBlock(64);
-    EXPECT_EQ(heard_midi.size(), 2063u);
+    EXPECT_EQ(heard_test_midi.size(), 2063u);
+}
+
+namespace {
+
+// With a display, and a host that has a window.
+class ThreadsPluginEditor : public ThreadsQuorvanePlugin {
+protected:
+    ThreadsPluginEditor()
+    {
+        XServer::Start();
+        window_.emplace(1000, 600);
+    }
+
+    // Waits for what the editor is told.
+    static bool Hears(const std::string& line)
+    {
+        static std::string heard;
+        for (int i = 0; i < 500; i++) {
+            heard += TestEditor::TakeLines();
+            size_t place = heard.find(line + "\n");
+            if (place != std::string::npos) {
+                heard.erase(0, place + line.size() + 1);
+                return true;
+            }
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return false;
+    }
+
+    std::optional<HostWindow> window_;
+};
+
+}
+
+TEST_F(ThreadsPluginEditor, KeepsItsEditorWhileTheWindowIsClosed)
+{
+    {
+        auto host = Start();
+        EXPECT_TRUE(host->OpenEditor(window_->Inner()));
+        EXPECT_EQ(TestEditor::TakeLines(), "made\nhost 48000\ntempo\nattached\n");
+        host->CloseEditor();
+        EXPECT_EQ(TestEditor::TakeLines(), "detached\n");
+        EXPECT_TRUE(host->OpenEditor(window_->Inner()));
+        HostWindow other(800, 500);
+        EXPECT_TRUE(host->OpenEditor(other.Inner()));
+        EXPECT_EQ(TestEditor::TakeLines(), "attached\ndetached\nattached\n");
+        EXPECT_EQ(Play(*host, 1), "1@0 "); // since the first opening
+        EXPECT_TRUE(Hears("host 4 4"));
+    }
+    EXPECT_EQ(TestEditor::TakeLines(), "detached\ndeleted\n");
+    EXPECT_TRUE(std::filesystem::exists(folder_ / "Quorvane/Settings/settings"));
+}
+
+TEST_F(ThreadsPluginEditor, RemembersTheSizeOfItsWindow)
+{
+    auto host = Start();
+    host->LoadState(test_chunk("", {100, 5000, 7, 8}));
+    EXPECT_EQ(host->GetEditorBounds().right, 500);
+    EXPECT_EQ(host->GetEditorBounds().bottom, 1200);
+    EXPECT_EQ(host->SaveState(), test_chunk("", {100, 5000, 7, 8}));
+
+    std::string asked;
+    host->on_resize = [&](int width, int height) {
+        asked += std::to_string(width) + "x" + std::to_string(height) + " ";
+        return width != 800;
+    };
+    host->OpenEditor(window_->Inner());
+    EXPECT_EQ(asked, "500x1200 ");
+    TestEditor::window.load()->AskForSize(800, 400); // refused
+    TestEditor::window.load()->Size();
+    host->Idle();
+    TestEditor::window.load()->AskForSize(900, 700);
+    TestEditor::window.load()->Size();
+    host->Idle();
+    host->Idle();
+    EXPECT_EQ(asked, "500x1200 800x400 900x700 ");
+    for (int i = 0; i < 500 && host->GetEditorBounds().right != 900; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    host->CloseEditor();
+    EXPECT_EQ(host->SaveState(), test_chunk("note 1", {900, 700, 7, 8}));
+}
+
+TEST_F(ThreadsPluginEditor, ShowsStatesThatCannotBeLoaded)
+{
+    const std::string error = "Quorvane state could not be loaded.";
+    auto host = Start();
+    host->LoadState(test_chunk("from the future"));
+    host->OpenEditor(window_->Inner());
+    EXPECT_TRUE(Hears(error));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 1")); // what the user sees
+    host->LoadState(test_chunk("note 60"));
+    EXPECT_EQ(Play(*host, 1), "60@0 ");
+    host->LoadState(test_chunk("from the future"));
+    EXPECT_TRUE(Hears(error));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 60"));
+}
+
+TEST_F(ThreadsPluginEditor, HearsWhatTheHostSays)
+{
+    auto host = Start();
+    host->OpenEditor(window_->Inner());
+    host->transport.SetSignature(6, 4);
+    Play(*host, 1);
+    EXPECT_TRUE(Hears("host 6 4"));
+    host->transport.SetSignature(6, 8);
+    Play(*host, 1);
+    EXPECT_TRUE(Hears("host 6 8"));
+    host->transport.SetSignature(30, 8);
+    Play(*host, 20);
+    EXPECT_TRUE(Hears("host 4 8"));
+    host->transport.SetTempo(90);
+    Play(*host, 1);
+    EXPECT_TRUE(Hears("tempo"));
+    host->Call(PluginCall::set_sample_rate, 0, 0, nullptr, 96000);
+    EXPECT_TRUE(Hears("host 96000"));
+
+    EXPECT_TRUE(TestContext::is_host_running);
+    host->transport.SetPlaying(false);
+    host->RunBlock(1000);
+    for (int i = 0; i < 500 && TestContext::is_host_running; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_FALSE(TestContext::is_host_running);
+}
+
+TEST_F(ThreadsPluginEditor, SaysWhyItDoesNotOpen)
+{
+    auto host = Start();
+    host->LoadState(test_chunk("note 60"));
+    {
+        EnvironmentVariable no_display("DISPLAY", "");
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(host->OpenEditor(window_->Inner()));
+        EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "SDL initialization failed!: SDL Initialization error: there is no X11 display\n");
+        EXPECT_EQ(Play(*host, 1), "60@0 ");
+    }
+    EnvironmentVariable nowhere("XDG_DATA_HOME", folder_.Write("file", ""));
+    auto other = Start();
+    std::shared_ptr<UIThread> thread = UIThread::Get(); // it brings a box of its own
+    std::string shown;
+    platform::set_message_box(
+        [&](const std::string& title, const std::string& text) { shown = title + ": " + text; });
+    EXPECT_FALSE(other->OpenEditor(window_->Inner()));
+    EXPECT_EQ(
+        shown, "Startup Error: Cannot locate Quorvane data files in " + (folder_ / "file") + "/Quorvane.");
 }

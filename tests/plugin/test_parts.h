@@ -1,7 +1,7 @@
 #pragma once
 
 #include "editor/hosted_editor.h"
-#include "plugin/plugin_engine.h"
+#include "plugin/quorvane_plugin.h"
 #include "song/song_renderer.h"
 #include "ui/core/pixel_buffer.h"
 
@@ -127,3 +127,28 @@ private:
     static inline std::mutex mutex;
     static inline std::string lines;
 };
+
+inline std::vector<uint32_t> heard_test_midi; // by plug-ins on the test's own thread
+
+// A plug-in of these parts, for PluginHost::Start.
+inline PluginRecord* make_test_plugin(InterfaceCall host)
+{
+    static constexpr PluginParts parts = {
+        [](PApplication&, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
+            return std::make_unique<TestContext>(manager);
+        },
+        [](PApplication&, HostedContext&) -> std::unique_ptr<HostedEditor> {
+            return std::make_unique<TestEditor>();
+        },
+        [](uint32_t message) { heard_test_midi.push_back(message); },
+    };
+    return (new QuorvanePlugin(host, parts))->Record();
+}
+
+// What the host keeps for a state.
+inline std::vector<uint8_t> test_chunk(std::string_view state, const WindowPlace& place = {})
+{
+    PBuffer buffer;
+    write_state_chunk(buffer, place, {reinterpret_cast<const uint8_t*>(state.data()), state.size()});
+    return {buffer.Bytes().begin(), buffer.Bytes().end()};
+}
