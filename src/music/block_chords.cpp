@@ -1,54 +1,35 @@
 #include "music/chord_strategies.h"
 
 #include <algorithm>
-#include <bit>
 
 namespace {
 
 // What is struck at one moment.
 struct Onset {
     int start = 0;
+    int end = 0; // of its longest note
     int pitch_classes = 0;
     int lowest_pitch = 0;
-
-    bool IsSingleNote() const { return std::has_single_bit(static_cast<unsigned>(pitch_classes)); }
 };
 
 }
 
+static constexpr int together = 24; // ticks
+
 static std::vector<Onset> collect_onsets(std::span<const noteinfo> notes, int start, int end)
 {
-    static constexpr int together = 24; // ticks
-
     std::vector<Onset> onsets;
     for (const noteinfo& note : notes) {
         if (note.start < start - together || note.start >= end)
             continue;
         if (onsets.empty() || note.start > onsets.back().start + together)
-            onsets.push_back({note.start, 0, note.pitch});
+            onsets.push_back({note.start, note.end, 0, note.pitch});
         Onset& onset = onsets.back();
+        onset.end = std::max(onset.end, note.end);
         onset.pitch_classes |= pitch_class_bit(note.pitch);
         onset.lowest_pitch = std::min(onset.lowest_pitch, note.pitch);
     }
     return onsets;
-}
-
-// A single note below the chord that follows it is the bass of that chord if they fit: oom-pah.
-static void join_basses(std::vector<Onset>& onsets, const ChordFinder& finder)
-{
-    std::vector<Onset> joined;
-    for (const Onset& onset : onsets) {
-        if (!joined.empty() && joined.back().IsSingleNote() && !onset.IsSingleNote()
-            && joined.back().lowest_pitch < onset.lowest_pitch) {
-            int pitch_classes = joined.back().pitch_classes | onset.pitch_classes;
-            if (finder.FindExact(pitch_classes, joined.back().lowest_pitch)) {
-                joined.back().pitch_classes = pitch_classes;
-                continue;
-            }
-        }
-        joined.push_back(onset);
-    }
-    onsets = std::move(joined);
 }
 
 static int round_to_grid(int ticks)
@@ -57,32 +38,28 @@ static int round_to_grid(int ticks)
     return (ticks + grid / 2) & -grid;
 }
 
-// Whether the onset is a single note of the chord before it.
-static bool continues(ChordMatch chord, const Onset& onset)
-{
-    return onset.IsSingleNote() && chord && (chord.Mask() & onset.pitch_classes);
-}
-
 std::vector<DetectedChord> detect_block_chords(
     const SoundingNotes& notes, ChordFinder& finder, int start, int end)
 {
     std::vector<Onset> onsets = collect_onsets(notes.Notes(), start, end);
-    join_basses(onsets, finder);
     std::vector<DetectedChord> chords;
+    int position = round_to_grid(start);
     for (size_t i = 0; i < onsets.size(); i++) {
+        const Onset& onset = onsets[i];
         bool is_last = i + 1 == onsets.size();
-        int position = chords.empty() ? round_to_grid(start) : chords.back().position + chords.back().length;
-        int length = round_to_grid(is_last ? end : onsets[i + 1].start) - position;
+        // A chord lasts until the next one. One that ends a rest takes it in and lasts until its own end.
+        bool ends_rest = onset.start > position + together && onset.end > onset.start + together;
+        int chord_end = is_last ? end : ends_rest ? onset.end : onsets[i + 1].start;
+        int next_position = std::max(round_to_grid(std::min(chord_end, end)), position);
+        int length = next_position - position;
         if (length == 0 && !is_last)
             continue; // a short pickup
-        ChordMatch before = chords.empty() ? ChordMatch() : chords.back().chord;
-        ChordMatch chord = continues(before, onsets[i])
-            ? before
-            : finder.Complete(onsets[i].pitch_classes, onsets[i].lowest_pitch);
-        if (!chords.empty() && chord == before)
+        ChordMatch chord = finder.Complete(onset.pitch_classes, onset.lowest_pitch);
+        if (!chords.empty() && chord == chords.back().chord)
             chords.back().length += length;
         else
             chords.push_back({position, length, chord});
+        position = next_position;
     }
     return chords;
 }

@@ -4,24 +4,20 @@
 
 #include <algorithm>
 
-// Whether notes that sound together are struck together or hardly overlap, and are chords more often than a
-// melody has one.
+// Whether notes that sound together are struck together or hardly overlap, and three are at least once.
 static bool are_block_chords(std::span<const noteinfo> notes)
 {
     static constexpr int tolerance = 12; // ticks
-    static constexpr size_t notes_for_a_chord = 8;
 
-    size_t chords = 0; // notes that begin with two others or more
+    bool have_chord = false;
     for (size_t i = 0, next = 0; i < notes.size(); i++) {
         while (next < notes.size() && notes[next].start <= notes[i].start + tolerance)
             next++;
         if (next < notes.size() && notes[next].start < notes[i].end - tolerance)
             return false;
-        bool is_chord =
-            i + 2 < notes.size() && notes[i + 2].start < std::max(notes[i].end, notes[i].start + 1);
-        chords += is_chord ? 1 : 0;
+        have_chord |= i + 2 < notes.size() && notes[i + 2].start < notes[i].end;
     }
-    return chords > 0 && chords * notes_for_a_chord >= notes.size();
+    return have_chord;
 }
 
 void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectList<MyChord*>& chords,

@@ -3,12 +3,6 @@
 #include "music/chord_library.h"
 
 #include <algorithm>
-#include <bit>
-
-static int count_bits(int mask)
-{
-    return std::popcount(static_cast<unsigned>(mask));
-}
 
 ChordFinder::ChordFinder(const PitchClassWeights* context)
     : index_(chord_library ? chord_library->Index() : std::make_shared<ChordIndex>(std::vector<MyChord>())),
@@ -16,24 +10,23 @@ ChordFinder::ChordFinder(const PitchClassWeights* context)
 {
 }
 
-// Three tones that need a fourth to be heard as a chord.
-static bool lacks_tone(const MyChord& type)
-{
-    return type.intervals.Count() == 3 && type.TriadKind() == Triad::other && !type.HasInterval(7);
-}
-
 ChordMatch ChordFinder::FindExact(int pitch_classes, int lowest_pitch) const
 {
     ChordMatch found = index_->ByMask(pitch_classes, lowest_pitch);
-    if (!found)
-        return found;
     ChordMatch on_any_root = index_->ByMask(pitch_classes, -1);
-    if (on_any_root.type->intervals.Count() < found.type->intervals.Count())
-        found = on_any_root;
-    if (!lacks_tone(*found.type))
-        return found;
-    ChordMatch whole = index_->SimplestContaining(pitch_classes, -1);
-    return whole.type->Complexity() < found.type->Complexity() ? whole : found;
+    return on_any_root.CountTones() < found.CountTones() ? on_any_root : found;
+}
+
+ChordMatch ChordFinder::FindSimplest(const SoundingSection& section, int pitch_classes) const
+{
+    ChordMatch simplest = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
+    for (int lightest : section.LightestFirst(pitch_classes)) {
+        if (simplest)
+            break;
+        pitch_classes &= ~pitch_class_bit(lightest);
+        simplest = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
+    }
+    return simplest;
 }
 
 ChordMatch ChordFinder::GiveThird(ChordMatch chord) const
@@ -47,12 +40,10 @@ ChordMatch ChordFinder::GiveThird(ChordMatch chord) const
 
 ChordMatch ChordFinder::Complete(int pitch_classes, int lowest_pitch)
 {
-    if (pitch_classes == 0)
-        return index_->SimplestContaining(0, -1);
     if (ChordMatch exact = FindExact(pitch_classes, lowest_pitch))
         return exact;
     int lowest = pitch_class(lowest_pitch);
-    if (count_bits(pitch_classes) == 1)
+    if (count_pitch_classes(pitch_classes) == 1)
         return CompleteNote(lowest);
     auto [entry, is_new] = likeliest_.try_emplace(pitch_classes * 12 + lowest);
     if (is_new)
@@ -107,53 +98,4 @@ int ChordFinder::Unlikelihood(ChordMatch chord, int pitch_classes, int lowest) c
         unlikelihood -= IsInContext(chord.root + interval) ? 2 : 0;
     unlikelihood += pitch_classes & pitch_class_bit(chord.root) ? 0 : 1;
     return unlikelihood + (chord.root == lowest ? 0 : 1);
-}
-
-// Two notes of a triad hint at it; less tells nothing.
-static float cost_of_few_notes(int pitch_classes, ChordMatch chord)
-{
-    static constexpr float hint = 300;
-    static constexpr float nothing = 1000;
-
-    if (pitch_classes == 0)
-        return 0;
-    bool is_triad = chord && chord.type->TriadKind() != Triad::other;
-    return count_bits(pitch_classes) == 2 && is_triad ? hint : nothing;
-}
-
-// Chords that are rarer than sixths and sevenths are heard from their root. Beyond an eleventh all are alike.
-static float unusualness(ChordMatch chord, int lowest_pitch)
-{
-    static constexpr float common = 12;
-    static constexpr float most = 300;
-    static constexpr float not_on_root = 200;
-
-    auto complexity = static_cast<float>(chord.type->Complexity());
-    bool is_on_root = chord.root == pitch_class(lowest_pitch);
-    return std::min(complexity, most) + (complexity > common && !is_on_root ? not_on_root : 0);
-}
-
-ChordFinder::Explanation ChordFinder::Explain(
-    const SoundingSection& section, int pitch_classes, float price_of_everything)
-{
-    if (count_bits(pitch_classes) < 3) {
-        ChordMatch chord = Complete(pitch_classes, section.lowest_pitch);
-        return {chord, cost_of_few_notes(pitch_classes, chord)};
-    }
-    static constexpr float unexplained = 10000;
-    float price_of_tick = price_of_everything / std::max(section.WeightOf(pitch_classes), 1.0f);
-    float price = 0;
-    Explanation simplest = {{}, unexplained};
-    FixedArray<int, 12> sorted = section.LightestFirst(pitch_classes);
-    for (int i = 0; i + 3 <= sorted.Count() && price < simplest.cost; i++) {
-        ChordMatch chord = FindExact(pitch_classes, section.lowest_pitch);
-        if (!chord)
-            chord = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
-        float cost = chord ? price + unusualness(chord, section.lowest_pitch) : unexplained;
-        if (cost < simplest.cost)
-            simplest = {chord, cost};
-        price += price_of_tick * section.weights[sorted[i]];
-        pitch_classes &= ~pitch_class_bit(sorted[i]);
-    }
-    return simplest;
 }

@@ -11,23 +11,18 @@ public:
     // Without a library nothing has a name. `context` may be null: see detect_chords.
     explicit ChordFinder(const PitchClassWeights* context);
 
-    // The chord with exactly these pitch classes, on the lowest pitch if there is one. F G B, which is a
-    // chord of its own in the library, counts as the G7 that lacks a tone.
+    // The chord with exactly these pitch classes: on the lowest pitch, unless another root needs fewer tones.
     ChordMatch FindExact(int pitch_classes, int lowest_pitch) const;
+
+    // The simplest chord that has them all, on the lowest pitch if there is one. What sounds least is left
+    // out when there is none.
+    ChordMatch FindSimplest(const SoundingSection& section, int pitch_classes) const;
 
     // A chord of root and fifth gets the third that the context has.
     ChordMatch GiveThird(ChordMatch chord) const;
 
     // The chord that a few notes are most likely part of, by the context.
     ChordMatch Complete(int pitch_classes, int lowest_pitch);
-
-    // The simplest chord that has most of what sounds. Leaving notes out has its price: that of leaving out
-    // everything, by the part of the time for which they sound.
-    struct Explanation {
-        ChordMatch chord;
-        float cost = 0; // its price and how unusual the chord is: a triad costs 2, a ninth 200
-    };
-    Explanation Explain(const SoundingSection& section, int pitch_classes, float price_of_everything);
 
 private:
     ChordMatch CompleteNote(int root) const;

@@ -18,7 +18,7 @@ struct ChordMatch {
     // Whether both have the same root and intervals.
     bool operator==(const ChordMatch& other) const;
 
-    int Mask() const { return transpose_pitch_class_mask(type->PitchClassMask(), root); }
+    int CountTones() const { return type ? type->intervals.Count() : 0; }
 
     // A copy on its root; a major chord when nothing was found.
     MyChord Chord() const;

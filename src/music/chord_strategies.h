@@ -16,5 +16,5 @@ std::vector<DetectedChord> detect_block_chords(
     const SoundingNotes& notes, ChordFinder& finder, int start, int end);
 
 // For everything else: bar by bar.
-std::vector<DetectedChord> detect_bar_chords(const SoundingNotes& notes, ChordFinder& finder, int start,
+std::vector<DetectedChord> detect_bar_chords(const SoundingNotes& notes, const ChordFinder& finder, int start,
     int end, TimeSignature signature, int options);

@@ -3,6 +3,7 @@
 #include "framework/arithmetic.h"
 
 #include <array>
+#include <bit>
 #include <cstdint>
 
 // A pitch class is a note without its octave: 0 = C to 11 = B.
@@ -15,6 +16,11 @@ constexpr int pitch_class(int pitch)
 constexpr int pitch_class_bit(int pitch)
 {
     return 0x800 >> pitch_class(pitch);
+}
+
+constexpr int count_pitch_classes(int mask)
+{
+    return std::popcount(static_cast<unsigned>(mask));
 }
 
 // The mask of the same notes, transposed upwards by a number of semitones from 0 to 11.

@@ -1,7 +1,6 @@
 #include "music/scale.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdlib>
 
 namespace {
@@ -224,8 +223,7 @@ int Scale::CountSteps(int from, int to) const
     // The notes from an octave's start far below up to the pitch.
     auto count_up_to = [mask](int pitch) {
         int up_to_class = 0xFFF << (11 - pitch_class(pitch)) & 0xFFF;
-        return floor_div(pitch, 12) * std::popcount(static_cast<unsigned>(mask))
-            + std::popcount(static_cast<unsigned>(mask & up_to_class));
+        return floor_div(pitch, 12) * count_pitch_classes(mask) + count_pitch_classes(mask & up_to_class);
     };
     return to >= from ? count_up_to(to) - count_up_to(from) : count_up_to(to - 1) - count_up_to(from - 1);
 }

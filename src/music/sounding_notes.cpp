@@ -1,30 +1,26 @@
 #include "music/sounding_notes.h"
 
 #include <algorithm>
-#include <bit>
-
-template <typename Callback> static void for_each_pitch_class(int mask, Callback callback)
-{
-    for (auto rest = static_cast<unsigned>(mask); rest != 0; rest &= rest - 1)
-        callback(11 - std::countr_zero(rest));
-}
 
 float SoundingSection::WeightOf(int pitch_classes) const
 {
     float weight = 0;
-    for_each_pitch_class(pitch_classes, [&](int i) { weight += weights[i]; });
+    for (int i : heard)
+        weight += pitch_classes & pitch_class_bit(i) ? weights[i] : 0;
     return weight;
 }
 
 FixedArray<int, 12> SoundingSection::LightestFirst(int pitch_classes) const
 {
     FixedArray<int, 12> sorted;
-    for_each_pitch_class(pitch_classes, [&](int i) {
-        int place = sorted.Count();
-        for (sorted.Add(i); place > 0 && weights[sorted[place - 1]] > weights[i]; place--)
-            sorted[place] = sorted[place - 1];
-        sorted[place] = i;
-    });
+    for (int i : heard) {
+        if (!(pitch_classes & pitch_class_bit(i)))
+            continue;
+        int place = 0;
+        while (place < sorted.Count() && weights[sorted[place]] < weights[i])
+            place++;
+        sorted.Insert(i, place);
+    }
     return sorted;
 }
 
@@ -84,22 +80,41 @@ static float weight_in(const SoundingSection& section, const noteinfo& note)
     return static_cast<float>(note.end - note.start);
 }
 
+static void hear(SoundingSection& section, int pitch_class)
+{
+    if (section.sounding & pitch_class_bit(pitch_class))
+        return;
+    section.sounding |= pitch_class_bit(pitch_class);
+    section.heard.Add(static_cast<int8_t>(pitch_class));
+}
+
+static void add_note(SoundingSection& section, const noteinfo& note)
+{
+    hear(section, pitch_class(note.pitch));
+    section.weights[pitch_class(note.pitch)] += weight_in(section, note);
+    if (section.lowest_pitch < 0 || note.pitch < section.lowest_pitch)
+        section.lowest_pitch = note.pitch;
+}
+
+static void move_to_front(FixedArray<int8_t, 12>& pitch_classes, int moved)
+{
+    auto place = std::ranges::find(pitch_classes, moved);
+    std::rotate(pitch_classes.begin(), place, place + 1);
+}
+
 SoundingSection SoundingNotes::Section(int start, int length) const
 {
     SoundingSection section;
     section.start = start;
     section.length = length;
-    auto add = [&section](const noteinfo& note) {
-        section.weights[pitch_class(note.pitch)] += weight_in(section, note);
-        section.sounding |= pitch_class_bit(note.pitch);
-        if (section.lowest_pitch < 0 || note.pitch < section.lowest_pitch)
-            section.lowest_pitch = note.pitch;
-    };
     auto first = std::ranges::lower_bound(notes_, start, {}, &noteinfo::start);
     section.first_note = static_cast<int>(first - notes_.begin());
-    ForEachHeldInto(section, add);
+    ForEachHeldInto(section, [&section](const noteinfo& note) {
+        add_note(section, note);
+        move_to_front(section.heard, pitch_class(note.pitch)); // they come last note first
+    });
     for (auto note = first; note != notes_.end() && note->start < section.End(); ++note)
-        add(*note);
+        add_note(section, *note);
     return section;
 }
 
@@ -107,7 +122,8 @@ SoundingSection SoundingNotes::Join(const SoundingSection& first, const Sounding
 {
     SoundingSection joined = first;
     joined.length += second.length;
-    joined.sounding |= second.sounding;
+    for (int i : second.heard)
+        hear(joined, i);
     if (first.lowest_pitch < 0 || (second.lowest_pitch >= 0 && second.lowest_pitch < first.lowest_pitch))
         joined.lowest_pitch = second.lowest_pitch;
     for (int i = 0; i < 12; i++)

@@ -10,6 +10,7 @@ struct SoundingSection {
     int start = 0; // ticks
     int length = 0;
     int sounding = 0;
+    FixedArray<int8_t, 12> heard; // the same pitch classes, in the order in which they are heard first
     int lowest_pitch = -1; // -1: nothing sounds
     int first_note = 0; // the place of the first note that starts in it or behind it
 
@@ -19,7 +20,7 @@ struct SoundingSection {
     int End() const { return start + length; }
     float WeightOf(int pitch_classes) const;
 
-    // The pitch classes of a set, those first that sound least.
+    // The pitch classes of a set, those first that sound least. Of equals the last that is heard is the first.
     FixedArray<int, 12> LightestFirst(int pitch_classes) const;
 
     // Leaves out pitch classes that sound for less than a part of all, the lightest first, as long as more

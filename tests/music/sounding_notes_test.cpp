@@ -61,6 +61,7 @@ TEST(SoundingNotes, JoinSectionsAsIfTheyHadBeenOne)
         EXPECT_EQ(joined.start, whole.start);
         EXPECT_EQ(joined.length, whole.length);
         EXPECT_EQ(joined.sounding, whole.sounding);
+        EXPECT_EQ(joined.heard, whole.heard);
         EXPECT_EQ(joined.lowest_pitch, whole.lowest_pitch);
         EXPECT_EQ(joined.first_note, whole.first_note);
         EXPECT_EQ(joined.weights, whole.weights);
