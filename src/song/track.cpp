@@ -6,6 +6,7 @@
 #include "song/instrument_library.h"
 #include "song/song.h"
 #include "song/soundfont_player.h"
+#include "transforms/expression.h"
 
 #include <algorithm>
 #include <cmath>
@@ -51,9 +52,11 @@ Track::Track(Song* in_song, int track_index, const Instrument* played)
         needs_channel_ = true;
     }
     auto controller = std::make_unique<PhraseController>();
-    const char* variation = instrument.kind == Instrument::audio ? "Audio Gain" : "Expression";
-    if (transform_services->ResolvePreset(variation, *controller) == 0)
-        controllers.Add(std::move(controller));
+    if (instrument.kind == Instrument::audio)
+        audio_gain_variation_describe(*controller);
+    else
+        expression_variation_describe(*controller);
+    controllers.Add(std::move(controller));
 }
 
 Track::~Track()

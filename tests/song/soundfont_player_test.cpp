@@ -29,6 +29,8 @@ protected:
     void SetUp() override { ASSERT_TRUE(sound_font_) << "install timgm6mb-soundfont"; }
     void TearDown() override
     {
+        if (!sound_font_)
+            return;
         for (int channel = 0; channel < SoundFontPlayer::channel_count; channel++)
             sound_font_->Player().Play(control_change, channel, all_sound_off, 0);
         Listen(1000);
