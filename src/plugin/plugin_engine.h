@@ -1,7 +1,9 @@
 #pragma once
 
 #include "context/hosted_context.h"
+#include "framework/process_wide.h"
 #include "song/databases.h"
+#include "song/midi_input_handler.h"
 #include "song/renderer_manager.h"
 
 class HostedEditor;
@@ -15,9 +17,6 @@ struct PluginParts {
 
     // On the user-interface thread. The context outlives the editor.
     std::unique_ptr<HostedEditor> (*make_editor)(PApplication& application, HostedContext& context);
-
-    // Gets the host's channel messages on the audio thread: the status, and above it two data bytes.
-    void (*handle_midi)(uint32_t message);
 };
 
 // All that sound needs, with or without a window.
@@ -30,6 +29,8 @@ struct PluginEngine {
     PluginEngine(PApplication& application, const PluginParts& parts, int sample_rate);
 
     Libraries libraries; // the last to go
+    ProcessWide<RTMidiEventHandler>::User midi_input_user;
+    RTMidiEventHandler& midi_input;
     RTSongRendererManager manager;
     std::unique_ptr<HostedContext> context;
 };

@@ -17,7 +17,7 @@ constexpr const char* state_error = "Quorvane state could not be loaded.";
 }
 
 PluginEngine::PluginEngine(PApplication& application, const PluginParts& parts, int sample_rate)
-    : libraries(application.data_folder)
+    : libraries(application.data_folder), midi_input(ProcessWide<RTMidiEventHandler>::Instance())
 {
     auto transport = std::make_shared<AudioTransport>();
     if (sample_rate > 0)

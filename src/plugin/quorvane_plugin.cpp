@@ -22,7 +22,7 @@ std::atomic<int> plugin_count = 0;
 }
 
 QuorvanePlugin::QuorvanePlugin(InterfaceCall host, const PluginParts& parts)
-    : PluginBase(description, host), parts_(parts), application_(std::make_unique<PApplication>()),
+    : PluginBase(description, host), application_(std::make_unique<PApplication>()),
       unit_(std::make_unique<QuorvanePluginUnit>(*application_, parts))
 {
     plugin_count++;
@@ -92,7 +92,7 @@ int QuorvanePlugin::ProcessBlock(const HostTransport& host, std::span<float* con
     FollowTempo(static_cast<float>(host.tempo), *engine->context);
     FollowTransport(host.is_playing);
     FollowSignature(host.numerator, host.denominator);
-    HandOverMidi();
+    HandOverMidi(engine->midi_input);
     return Render(host, frames, *engine, midi_out);
 }
 
@@ -132,10 +132,10 @@ void QuorvanePlugin::FollowSignature(int numerator, int denominator)
         signature_ = signature;
 }
 
-void QuorvanePlugin::HandOverMidi()
+void QuorvanePlugin::HandOverMidi(RTMidiEventHandler& handler)
 {
     for (uint32_t message : midi_in_)
-        parts_.handle_midi(message);
+        handler.HandleShortMessage(message);
     midi_in_.MakeEmpty();
 }
 

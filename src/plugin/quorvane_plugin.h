@@ -33,10 +33,9 @@ private:
     void FollowTempo(float tempo, HostedContext& context);
     void FollowSignature(int numerator, int denominator);
     void FollowTransport(bool is_playing);
-    void HandOverMidi();
+    void HandOverMidi(RTMidiEventHandler& handler);
     int Render(const HostTransport& host, int frames, PluginEngine& engine, std::span<MidiEvent> midi_out);
 
-    const PluginParts parts_;
     std::unique_ptr<PApplication> application_;
     std::unique_ptr<QuorvanePluginUnit> unit_;
 

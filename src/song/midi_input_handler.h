@@ -52,7 +52,7 @@ private:
     std::mutex input_mutex_; // between audio threads, for a few instructions
     std::bitset<128> held_notes_;
     int held_count_ = 0;
-    RingQueue<Event, 1024> queue_;
+    RingQueue<Event, 4096> queue_; // a host may send thousands at once
     PEvent posted_;
 
     std::recursive_mutex listeners_mutex_; // held while they are called

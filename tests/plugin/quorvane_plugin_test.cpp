@@ -21,7 +21,6 @@ class ThreadsQuorvanePlugin : public testing::Test {
 protected:
     ThreadsQuorvanePlugin()
     {
-        heard_test_midi.clear();
         host_tempo = 0;
         host_time_signature = TimeSignature{0, 4};
         TestEditor::TakeLines();
@@ -106,17 +105,29 @@ TEST_F(ThreadsQuorvanePlugin, KeepsTheStateWithoutADataFolder)
 
 TEST_F(ThreadsQuorvanePlugin, HandsOverMidiThatCameBeforeItSounds)
 {
+    ProcessWide<RTMidiEventHandler>::User user;
+    std::atomic<int> heard = 0;
+    ProcessWide<RTMidiEventHandler>::Instance().AddListener(
+        &heard, [&](const RTMidiEventHandler::Event& event) {
+            heard += event.status == 0x91 && event.data1 == 60 && event.data2 == 100;
+        });
+    auto hears = [&](int count) {
+        for (int i = 0; i < 500 && heard < count; i++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        return heard == count;
+    };
+
     auto host = Start();
     const MidiEvent note{.status = 0x91, .data1 = 60, .data2 = 100};
     const MidiEvent clock{.status = 0xF8};
     host->RunBlock(64, std::vector{note, clock});
     host->RunBlock(64, std::vector(3000, note));
-    EXPECT_TRUE(heard_test_midi.empty());
+    EXPECT_EQ(heard, 0);
     host->LoadState(test_chunk("note 60"));
     host->RunBlock(64);
-    EXPECT_EQ(heard_test_midi, std::vector<uint32_t>(2063, 0x643C91));
-    host->RunBlock(64);
-    EXPECT_EQ(heard_test_midi.size(), 2063u);
+    EXPECT_TRUE(hears(2063)); // there is no room for more
+    host->RunBlock(64, std::vector{note});
+    EXPECT_TRUE(hears(2064));
 }
 
 namespace {

@@ -128,8 +128,6 @@ private:
     static inline std::string lines;
 };
 
-inline std::vector<uint32_t> heard_test_midi; // by plug-ins on the test's own thread
-
 // A plug-in of these parts, for PluginHost::Start.
 inline PluginRecord* make_test_plugin(InterfaceCall host)
 {
@@ -140,7 +138,6 @@ inline PluginRecord* make_test_plugin(InterfaceCall host)
         [](PApplication&, HostedContext&) -> std::unique_ptr<HostedEditor> {
             return std::make_unique<TestEditor>();
         },
-        [](uint32_t message) { heard_test_midi.push_back(message); },
     };
     return (new QuorvanePlugin(host, parts))->Record();
 }
