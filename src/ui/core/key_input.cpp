@@ -1,6 +1,7 @@
 #include "ui/core/key_input.h"
 
 #include "ui/core/keyboard.h"
+#include "ui/core/modifier_query.h"
 
 #include <utility>
 
@@ -19,7 +20,7 @@ void KeyInput::Name(int32_t sdl_key)
         return; // an input method has taken the key; its text will come
     press_->event.key = ui_key_code(sdl_key);
     press_->event.character = ui_key_char(sdl_key);
-    press_->event.modifiers = get_modifier_keys();
+    press_->event.modifiers = modifier_keys_at(press_->key.state);
     if (!ui_key_types(sdl_key))
         Finish();
 }

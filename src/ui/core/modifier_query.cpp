@@ -35,6 +35,7 @@ struct StateBit {
 
 constexpr StateBit state_bits[] = {
     {ShiftMask, ModifierKey::shift},
+    {LockMask, ModifierKey::caps_lock},
     {ControlMask, ModifierKey::ctrl},
     {Mod1Mask, ModifierKey::alt},
     {Mod4Mask, ModifierKey::super},
@@ -71,6 +72,14 @@ int held_keys()
     return keys;
 }
 
+int keys_of_state(unsigned state)
+{
+    int keys = 0;
+    for (const StateBit& bit : state_bits)
+        keys |= state & bit.mask ? bit.key : 0;
+    return keys;
+}
+
 // Also what is held by other means than its own key.
 int pointer_state_keys()
 {
@@ -78,10 +87,7 @@ int pointer_state_keys()
     int root_x, root_y, x, y;
     unsigned state = 0;
     XQueryPointer(display, DefaultRootWindow(display), &root, &child, &root_x, &root_y, &x, &y, &state);
-    int keys = 0;
-    for (const StateBit& bit : state_bits)
-        keys |= state & bit.mask ? bit.key : 0;
-    return keys;
+    return keys_of_state(state);
 }
 
 int locks()
@@ -117,4 +123,13 @@ int get_modifier_keys()
         return 0;
     read_mapping_changes();
     return held_keys() | pointer_state_keys() | locks();
+}
+
+int modifier_keys_at(uint32_t x11_state)
+{
+    int now = get_modifier_keys();
+    int keys = keys_of_state(x11_state) | (now & (ModifierKey::num_lock | ModifierKey::scroll_lock));
+    for (const SidedKey& key : sided_keys)
+        keys |= keys & key.either ? now & key.side : 0;
+    return keys;
 }

@@ -1,4 +1,4 @@
-#include "ui/core/keyboard.h"
+#include "ui/core/modifier_query.h"
 #include "ui/core/native_window.h"
 #include "ui/core/sdl_session.h"
 
@@ -73,8 +73,8 @@ void NativeWindow::HandleButton(const XEvent& event)
         return HandleWheel(event);
     PPoint at = point(button.x, button.y);
     if (event.type == ButtonPress)
-        pointer_.Press(
-            button_bit(button.button), at, get_modifier_keys(), static_cast<uint32_t>(button.time));
+        pointer_.Press(button_bit(button.button), at, modifier_keys_at(event.xbutton.state),
+            static_cast<uint32_t>(button.time));
     else
         pointer_.Release(button_bit(button.button), at);
     is_keyboard_settled_ &= !wants_keyboard_; // window managers give it to the host at each click
@@ -92,7 +92,8 @@ void NativeWindow::HandleWheel(const XEvent& event)
     pointer_.ReportMove();
     float delta = event.xbutton.button == Button4 ? 1 : -1;
     if (window_)
-        client_.OnWheel({point(event.xbutton.x, event.xbutton.y), delta, get_modifier_keys()});
+        client_.OnWheel(
+            {point(event.xbutton.x, event.xbutton.y), delta, modifier_keys_at(event.xbutton.state)});
 }
 
 // While a button is held: another program may take the pointer, and then no event tells of the release.

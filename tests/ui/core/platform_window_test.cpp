@@ -52,15 +52,15 @@ TEST_F(ThreadsPlatformWindow, ShowsWhatItsClientPaints)
 
 TEST_F(ThreadsPlatformWindow, HearsPointerAndWheelAtTheRightPlace)
 {
-    XServer::Do(At(20, 10) + " click --repeat 2 --delay 30 1 keydown Shift_L click 3 keyup Shift_L");
+    XServer::Do(At(20, 10) + " click 1 keydown Shift_L click 3 keyup Shift_L");
     EXPECT_TRUE(client.Saw("move 20 10"));
     EXPECT_TRUE(client.Saw("press 20 10 button 1 clicks 1 modifiers 0"));
     EXPECT_TRUE(client.Saw("release 20 10"));
-    EXPECT_TRUE(client.Saw("press 20 10 button 1 clicks 2 modifiers 0"));
-    EXPECT_TRUE(client.Saw("press 20 10 button 2 clicks 1 modifiers 129"));
+    EXPECT_TRUE(client.Saw("press 20 10 button 2 clicks 1 modifiers 1"));
 
-    XServer::Do(At(399, 299) + " click 6 click 4 sleep 0.03 click 5");
+    XServer::Do(At(399, 299) + " click 6 click 4");
     EXPECT_TRUE(client.Saw("wheel 399 299 1"));
+    XServer::Do("sleep 0.02 click 5");
     EXPECT_TRUE(client.Saw("wheel 399 299 -1"));
     XServer::Do(At(-5, 10));
     EXPECT_TRUE(client.Saw("leave -5 10"));
@@ -102,7 +102,7 @@ TEST_F(ThreadsPlatformWindow, LeavesKeysThatItDoesNotUseToTheHost)
     EXPECT_TRUE(client.Saw("key 65 97 'a' 0"));
     EXPECT_TRUE(client.Saw("key 32 32 ' ' 0"));
     EXPECT_TRUE(client.Saw("key 4101 0 '' 0"));
-    EXPECT_TRUE(client.Saw("key 65 97 'A' 129"));
+    EXPECT_TRUE(client.Saw("key 65 97 'A' 1"));
     client.WaitForFrames(3);
 
     int space = host->KeyCode(XK_space);

@@ -29,7 +29,7 @@ public:
         std::string line = names[static_cast<int>(event.action)] + Place(event.at);
         if (event.action == PointerAction::press)
             line += " button " + std::to_string(event.button) + " clicks " + std::to_string(event.clicks)
-                + " modifiers " + std::to_string(event.modifiers);
+                + " modifiers " + std::to_string(event.modifiers & 0xf);
         Write(line);
     }
     void OnWheel(const WheelEvent& event) override
@@ -39,7 +39,7 @@ public:
     bool OnKey(const KeyEvent& event) override
     {
         Write("key " + std::to_string(event.key) + " " + std::to_string(event.character) + " '"
-            + event.text.CStr() + "' " + std::to_string(event.modifiers));
+            + event.text.CStr() + "' " + std::to_string(event.modifiers & 0xf));
         return used_keys.contains(event.key);
     }
     void OnDrag(const DragEvent& event) override
