@@ -7,6 +7,14 @@
 
 #include <algorithm>
 
+void PhraseInstanceContent::NoteRange::Widen(int note)
+{
+    if (note < -64 || note > 191)
+        return;
+    lowest = static_cast<int16_t>(std::min<int>(lowest, note));
+    highest = static_cast<int16_t>(std::max<int>(highest, note));
+}
+
 PhraseInstance::PhraseInstance() = default;
 PhraseInstance::~PhraseInstance() = default;
 
@@ -101,6 +109,8 @@ void PhraseInstance::FreezeFrom(const PhraseInstance& source)
         def.notes.ClearEvents(source.def.notes.length);
     else
         def.notes = track && track->TakesSecondBakedList() ? source.baked_events_alt : source.baked_events;
+    // They come again with the chords.
+    def.notes.events.RemoveIf([](const PhraseNoteEvent& event) { return event.flags & note_octave_copy; });
 }
 
 void PhraseInstance::MergePitchRange(bool of_editor_notes, int& lowest, int& highest)

@@ -3,9 +3,8 @@
 #include "framework/array.h"
 #include "framework/deep_ptr.h"
 #include "framework/list.h"
-#include "music/chord.h"
-#include "music/scale.h"
 #include "phrase/drum_map.h"
+#include "phrase/harmony_segment.h"
 #include "phrase/note_list.h"
 #include "phrase/phrase_def.h"
 #include "phrase/pitch_reference.h"
@@ -21,14 +20,6 @@ class PhraseController;
 class PhraseInstance;
 class PhraseTrack;
 struct controller_parameters;
-
-// A stretch of a phrase with one chord and one scale. It ends where the next one starts; what lies before the
-// first or behind the last belongs to these.
-struct HarmonySegment {
-    int start = 0; // in ticks of the phrase
-    MyChord chord; // its notes are built
-    Scale scale;
-};
 
 // What an instance hands on to its copies. Times are in ticks.
 struct PhraseInstanceContent {
@@ -50,13 +41,15 @@ struct PhraseInstanceContent {
         int kind = plain;
         int source = track_voicing; // whose setting it is; with chord_voicing the chord keeps its own
         bool compile_only = false; // see MyChord::SetVoicingTextCompileOnly
-        PString text;
+        PString text{};
     };
 
     // Of resolved notes; without any the lowest is above the highest
     struct NoteRange {
         int16_t highest = 0;
         int16_t lowest = 256;
+
+        void Widen(int note); // what is far from all that can be heard doesn't count
     };
 
     int kind = plain_kind;

@@ -73,9 +73,11 @@ void PhraseInstance::UpdateExtent()
     rendered_start = events.events.IsEmpty() ? 0 : events.events[0].start;
     rendered_end = GetRootLength();
     reach_ = key_switch_length;
+    events_range = {};
     def.curves.RenderSamples();
     for (PhraseNoteEvent& event : events.events) {
         event.cc_curves.RenderSamples();
+        events_range.Widen(event.note);
         int time = playing_time(event, first_articulation.key >= 0);
         reach_ = std::max(reach_, time);
         if (event.HasValidNote())

@@ -54,14 +54,6 @@ void set_note(PhraseNoteEvent& event, const ResolvedPitch& resolved, const Harmo
     }
 }
 
-void widen(PhraseInstance::NoteRange& range, int note)
-{
-    if (note < -64 || note > 191)
-        return;
-    range.lowest = static_cast<int16_t>(std::min<int>(range.lowest, note));
-    range.highest = static_cast<int16_t>(std::max<int>(range.highest, note));
-}
-
 // Resolves notes against one chord, whose notes are built, and one scale.
 class Resolution {
 public:
@@ -76,7 +68,7 @@ public:
     void Resolve(PhraseNoteEvent& event, PhraseInstance::NoteRange& range) const
     {
         set_note(event, resolver_.Resolve(event), numbers_);
-        widen(range, event.note);
+        range.Widen(event.note);
     }
     int NoteOf(const PhraseNoteEvent& event) const { return resolver_.Resolve(event).note; }
 
@@ -97,13 +89,14 @@ std::vector<Resolution> resolutions_for(
 
 // Calls back with every note and the number of the segment that it belongs to.
 template <typename Visit>
-void for_each_in_harmony(PhraseNoteList& list, std::span<const HarmonySegment> harmony, Visit visit)
+void for_each_in_harmony(
+    PhraseNoteList& list, int position, std::span<const HarmonySegment> harmony, Visit visit)
 {
     if (harmony.empty())
         return;
     size_t segment = 0;
     for (PhraseNoteEvent& event : list.events) {
-        int tick = event.NominalPosition();
+        int tick = position + event.NominalPosition();
         while (segment > 0 && tick < harmony[segment].start)
             segment--;
         while (segment + 1 < harmony.size() && tick >= harmony[segment + 1].start)
@@ -179,7 +172,7 @@ void PhraseInstance::ResolveNotes(std::span<const HarmonySegment> harmony, bool 
     NoteRange& range = of_editor_notes ? editor_range : events_range;
     range = {};
     list.ResetVelocities();
-    for_each_in_harmony(list, harmony, [&](PhraseNoteEvent& event, size_t segment) {
+    for_each_in_harmony(list, position, harmony, [&](PhraseNoteEvent& event, size_t segment) {
         if (!harmony[segment].chord.voiced_notes.IsEmpty())
             resolutions[segment].Resolve(event, range);
     });
@@ -188,7 +181,7 @@ void PhraseInstance::ResolveNotes(std::span<const HarmonySegment> harmony, bool 
 void PhraseInstance::AddVoicingAlternatives(std::span<const HarmonySegment> harmony)
 {
     TArray<PhraseNoteEvent> copies;
-    for_each_in_harmony(events, harmony, [&](const PhraseNoteEvent& event, size_t segment) {
+    for_each_in_harmony(events, position, harmony, [&](const PhraseNoteEvent& event, size_t segment) {
         const MyChord& chord_there = harmony[segment].chord;
         const VoicingAlternatives& alternatives = chord_there.GetVoicingAlternatives();
         int tone_count = chord_there.voiced_tones.Count();
@@ -224,7 +217,7 @@ void PhraseInstance::ApplyVoiceLeading(std::span<const HarmonySegment> harmony)
         resolvers.push_back(
             PitchResolver::ForNotes(led, segment.scale, Transposition(transposition_mode, transposition)));
     }
-    for_each_in_harmony(events, harmony, [&](PhraseNoteEvent& event, size_t segment) {
+    for_each_in_harmony(events, position, harmony, [&](PhraseNoteEvent& event, size_t segment) {
         const Scale& scale_there = harmony[segment].scale;
         if (event.note == unplaceable_note || harmony[segment].chord.voiced_notes.IsEmpty())
             return;
@@ -241,7 +234,7 @@ void PhraseInstance::ChangePitchKind(PitchKind pitch_kind, std::span<const Harmo
 {
     SetAnticipationOffsets();
     const std::vector<Resolution> resolutions = resolutions_for(*this, harmony);
-    for_each_in_harmony(def.notes, harmony, [&](PhraseNoteEvent& event, size_t segment) {
+    for_each_in_harmony(def.notes, position, harmony, [&](PhraseNoteEvent& event, size_t segment) {
         int note = resolutions[segment].NoteOf(event);
         if (note == unplaceable_note)
             return;

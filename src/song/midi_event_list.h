@@ -2,8 +2,8 @@
 
 #include "phrase/services.h"
 
+#include <climits>
 #include <cstdint>
-#include <utility>
 #include <vector>
 
 // The MIDI messages of a track in order of time. The channel is the track's and joins when they are sent.
@@ -20,16 +20,25 @@ public:
         bool operator==(const Event&) const = default;
     };
 
-    const std::vector<Event>& Events() const { return events_; }
-    void Clear() { events_.clear(); } // keeps the storage
-    std::vector<Event> TakeEvents() { return std::exchange(events_, {}); }
+    // In order of time. Those of one tick are in the order in which they were added, but note-offs go first;
+    // only one that was added when nothing was later stays where it is.
+    std::vector<Event> Events() const;
+    int Count() const { return static_cast<int>(notes_.size() + controllers_.size()); }
+    void Clear();
 
-    // Behind the events of the same tick. But a note-off goes before them, unless the list ends with that
-    // tick.
+    // Costs little, whatever the order.
     void AddEvent(int tick, int length, uint8_t status, uint8_t value, uint8_t key) override;
 
     void RemoveControllerEvents(int8_t kind, int from, int to) override;
 
 private:
-    std::vector<Event> events_;
+    struct Added {
+        Event event;
+        int order; // among those of its tick
+    };
+
+    std::vector<Added> notes_; // as they came
+    std::vector<Added> controllers_; // all others, in order of time
+    int last_tick_ = INT_MIN;
+    int next_order_ = 1;
 };

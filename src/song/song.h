@@ -2,12 +2,14 @@
 
 #include "framework/list.h"
 #include "framework/string.h"
+#include "phrase/harmony_segment.h"
 #include "song/song_fragment.h"
 #include "song/tempo_map.h"
 
 #include <bitset>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 class ChordProgression;
 class PhraseController;
@@ -89,6 +91,7 @@ public:
     // the song changes.
     const TList<MyChord*>& ChordTrack();
     const TList<Scale*>& ScaleTrack();
+    const std::vector<HarmonySegment>& Harmony(); // the same, ready to resolve notes against
 
     void FillChordProgression(ChordProgression& progression);
     void ApplyProgression(const ChordProgression& progression, SongFragment& fragment);
@@ -164,6 +167,7 @@ private:
     TObjectList<MyChord*> inherited_chords_; // those of the chord track that no section owns
     bool scale_track_dirty_ = true;
     TObjectList<Scale*> scale_track_;
+    std::vector<HarmonySegment> harmony_; // empty: not made since the last change
 
     TObjectList<Track*> tracks_;
     int next_track_index_ = 1;

@@ -8,6 +8,7 @@ void Song::MarkHarmonyChanged()
 {
     chord_track_dirty_ = true;
     scale_track_dirty_ = true;
+    harmony_.clear();
 }
 
 const TList<MyChord*>& Song::ChordTrack()
@@ -26,6 +27,22 @@ const TList<Scale*>& Song::ScaleTrack()
     if (scale_track_dirty_)
         RebuildScaleTrack();
     return scale_track_;
+}
+
+const std::vector<HarmonySegment>& Song::Harmony()
+{
+    std::lock_guard guard(mutex_);
+    ApplyPendingChanges();
+    if (harmony_.empty()) {
+        root_.ForEach([&](const SongFragment& fragment) {
+            if (!fragment.IsLeaf())
+                return;
+            HarmonySegment& segment =
+                harmony_.emplace_back(fragment.start, fragment.GetChord(), fragment.GetScale());
+            segment.chord.BuildNotes(&segment.scale);
+        });
+    }
+    return harmony_;
 }
 
 void Song::RebuildChordTrack()

@@ -23,6 +23,10 @@ bool Song::PrepareTracks()
     }
     while (RenderWaitingInstances()) { }
     while (RenderGhostTracks()) { }
+    for (Track* track : tracks_) {
+        if (!track->is_rendered_) // a ghost of its own ghosts: it keeps what it shows
+            RenderTrack(*track);
+    }
     RenderWaitingInstances(); // of parents on ghost tracks
     return true;
 }
@@ -90,7 +94,7 @@ int Song::RenderRange(int from, int to, int kinds)
             continue;
         MidiEventList& list = track->event_lists_[event_list_index_];
         track->RenderRange(from, to, list);
-        count += static_cast<int>(list.Events().size());
+        count += list.Count();
     }
     return count;
 }

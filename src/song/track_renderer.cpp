@@ -11,22 +11,21 @@
 
 namespace {
 
-void voice_for_guitar(MyChord& chord)
-{
-    chord.ToGuitarVoicing();
-    chord.SetVoicingText({});
-}
-
 void voice_chord(MyChord& chord, const PhraseInstance::Voicing& voicing)
 {
-    if (voicing.kind == PhraseInstance::Voicing::plain)
-        chord.SetVoicingText({});
-    else if (voicing.kind == PhraseInstance::Voicing::for_guitar)
-        voice_for_guitar(chord);
-    else if (voicing.compile_only)
+    bool has_text =
+        voicing.kind != PhraseInstance::Voicing::plain && voicing.kind != PhraseInstance::Voicing::for_guitar;
+    if (voicing.kind == PhraseInstance::Voicing::for_guitar)
+        chord.ToGuitarVoicing();
+    if (has_text && voicing.compile_only)
         chord.SetVoicingTextCompileOnly(voicing.text);
     else
-        chord.SetVoicingText(voicing.text);
+        chord.SetVoicingText(has_text ? voicing.text : PString());
+}
+
+bool has_voicing(const HarmonySegment& segment)
+{
+    return !segment.chord.GetCompiledVoicing().IsEmpty();
 }
 
 // The parent has had the track's variations already.
@@ -37,12 +36,16 @@ bool plays_varied_notes(const PhraseInstance& instance)
         && !parent->def.LendsGenerators();
 }
 
-bool needs_next_phrase(const PhraseInstance& instance)
+bool generator_needs_next(const PhraseDef& def)
 {
-    return (instance.def.IsGenerated() && instance.def.flags & PhraseDef::needs_next_phrase)
-        || std::ranges::any_of(instance.controllers, [](const DeepPtr<PhraseController>& controller) {
-               return controller->flags & PhraseController::needs_next_phrase;
-           });
+    return def.IsGenerated() && def.flags & PhraseDef::needs_next_phrase;
+}
+
+bool variation_needs_next(const PhraseInstance& instance)
+{
+    return std::ranges::any_of(instance.controllers, [](const DeepPtr<PhraseController>& controller) {
+        return controller->flags & PhraseController::needs_next_phrase;
+    });
 }
 
 // Of what sounds; 0 when nothing does.
@@ -61,13 +64,9 @@ float average_note(const PhraseNoteList& notes)
 
 }
 
-TrackRenderer::TrackRenderer(Track& track) : track_(track)
+TrackRenderer::TrackRenderer(Track& track) : track_(track), song_harmony_(track.song->Harmony())
 {
-    Song& song = *track.song;
-    song.Root().ForEach([&](const SongFragment& fragment) {
-        if (fragment.IsLeaf())
-            sections_.push_back(&fragment);
-    });
+    const Song& song = *track.song;
     if (song.live_chord)
         held_chord_ = song.GetHeldChord();
     has_ghosts_ = song.Tracks().FindIf([&](const Track* other) { return other->ghost_source == &track; });
@@ -88,25 +87,25 @@ void TrackRenderer::Render(const TList<PhraseInstance*>& instances)
     }
 }
 
-// Ghosts that want it so show the phrase as it is by itself, without what leads to the next one.
+// The next phrase may take its notes from this one: then this one comes first, and is rendered again when it
+// is known where it leads. Ghosts show it as it was before.
 void TrackRenderer::RenderInstance(PhraseInstance& instance)
 {
-    PhraseInstance* next = needs_next_phrase(instance) ? FindNext(instance) : nullptr;
-    if (next)
-        RenderBefore(*next, nullptr); // it comes again, but its first note is asked for now
-    if (next && has_ghosts_) {
-        RenderBefore(instance, nullptr);
+    bool needs_next = generator_needs_next(instance.def) || variation_needs_next(instance);
+    PhraseInstance* next = needs_next ? FindNext(instance) : nullptr;
+    RenderOnce(instance, nullptr);
+    if (has_ghosts_)
         instance.baked_events = instance.events;
+    if (next) {
+        RenderOnce(*next, nullptr);
+        RenderOnce(instance, next);
     }
-    RenderBefore(instance, next);
-    if (!next && has_ghosts_)
-        instance.baked_events = instance.events;
 }
 
 // Variations get notes that are resolved, and may write others: so that is done twice.
-void TrackRenderer::RenderBefore(PhraseInstance& instance, const PhraseInstance* next)
+void TrackRenderer::RenderOnce(PhraseInstance& instance, const PhraseInstance* next)
 {
-    const std::vector<HarmonySegment> harmony = PlayedHarmony(instance);
+    const std::span<const HarmonySegment> harmony = PlayedHarmony(instance);
     const controller_parameters& context = PrepareContext(instance, next);
     instance.Generate(&context);
     if (track_.waiting_instances_.IndexOf(&instance) >= 0)
@@ -191,7 +190,7 @@ const controller_parameters& TrackRenderer::PrepareContext(
 
 // Automatic transposition
 
-void TrackRenderer::Transpose(PhraseInstance& instance, const std::vector<HarmonySegment>& harmony)
+void TrackRenderer::Transpose(PhraseInstance& instance, std::span<const HarmonySegment> harmony)
 {
     const MyChord* chord = &harmony[0].chord;
     const Scale* scale = &harmony[0].scale;
@@ -225,7 +224,7 @@ void TrackRenderer::Transpose(PhraseInstance& instance, const std::vector<Harmon
 // The phrase that ends where this one starts. Of several it is the one whose highest note is nearer. The
 // transposition is only to be found, so it doesn't count.
 PhraseInstance* TrackRenderer::FindPrevious(
-    PhraseInstance& instance, const std::vector<HarmonySegment>& harmony) const
+    PhraseInstance& instance, std::span<const HarmonySegment> harmony) const
 {
     int transposition = std::exchange(instance.transposition, 0);
     instance.ResolveNotes(harmony);
@@ -246,69 +245,76 @@ PhraseInstance* TrackRenderer::FindPrevious(
 
 // Harmony
 
-template <typename MakeSegment>
-std::vector<HarmonySegment> TrackRenderer::HarmonyUnder(
-    PhraseInstance& instance, MakeSegment make_segment) const
+std::span<const HarmonySegment> TrackRenderer::HarmonyUnder(PhraseInstance& instance) const
 {
+    int start = std::max(instance.position, 0);
     int end = instance.position + instance.GetRootLength();
-    auto next = std::ranges::upper_bound(sections_, std::max(instance.position, 0), {}, &SongFragment::start);
-    auto section = next - 1; // the first one starts at 0
-    std::vector<HarmonySegment> harmony;
-    do {
-        harmony.push_back(make_segment(**section));
-        harmony.back().start = (*section)->start - instance.position;
-    } while (++section != sections_.end() && (*section)->start < end);
-    return harmony;
+    auto first = std::ranges::upper_bound(song_harmony_, start, {}, &HarmonySegment::start) - 1;
+    auto last = std::ranges::lower_bound(first + 1, song_harmony_.end(), end, {}, &HarmonySegment::start);
+    return {first, last};
 }
 
-std::vector<HarmonySegment> TrackRenderer::PlayedHarmony(PhraseInstance& instance) const
+std::span<const HarmonySegment> TrackRenderer::PlayedHarmony(PhraseInstance& instance)
 {
-    return HarmonyUnder(
-        instance, [&](const SongFragment& section) { return PlayedSegment(section, instance); });
+    std::span<const HarmonySegment> harmony = HarmonyUnder(instance);
+    const PhraseInstance::Voicing* voicing = FindVoicing(instance);
+    bool plays_all_octaves = !voicing && (track_.voicing.compile_only || instance.voicing.compile_only);
+    bool derives_scales = instance.def.flags & PhraseDef::scales_from_chords;
+    bool plays_as_written = !voicing && !plays_all_octaves && !derives_scales && !held_chord_.HasNotes()
+        && !instance.use_own_chord && !instance.use_own_scale;
+    if (plays_as_written)
+        return harmony;
+
+    own_harmony_.assign(harmony.begin(), harmony.end());
+    for (auto& [start, chord, scale] : own_harmony_) {
+        if (held_chord_.HasNotes())
+            chord = held_chord_;
+        if (instance.use_own_chord)
+            chord = instance.chord;
+        if (instance.use_own_scale)
+            scale = instance.scale;
+        if (derives_scales)
+            scale.DeriveFromChord(chord);
+        if (voicing)
+            voice_chord(chord, *voicing);
+        if (plays_all_octaves)
+            chord.SetVoicingTextCompileOnly(chord.GetVoicingText());
+        chord.BuildNotes(&scale);
+    }
+    return own_harmony_;
 }
 
-HarmonySegment TrackRenderer::PlayedSegment(const SongFragment& section, const PhraseInstance& instance) const
+// Null when chords keep their own.
+const PhraseInstance::Voicing* TrackRenderer::FindVoicing(const PhraseInstance& instance) const
 {
-    HarmonySegment segment;
-    segment.chord = instance.use_own_chord ? instance.chord
-        : held_chord_.HasNotes()           ? held_chord_
-                                           : section.GetChord();
-    segment.scale = instance.use_own_scale ? instance.scale : section.GetScale();
-    if (instance.def.flags & PhraseDef::scales_from_chords)
-        segment.scale.DeriveFromChord(segment.chord);
+    static const PhraseInstance::Voicing for_guitar = {.kind = PhraseInstance::Voicing::for_guitar};
 
-    MyChord& chord = segment.chord;
     if (instance.voicing.source == PhraseInstance::own_voicing)
-        voice_chord(chord, instance.voicing);
-    else if (instance.voicing.source == PhraseInstance::track_voicing
+        return &instance.voicing;
+    if (instance.voicing.source == PhraseInstance::track_voicing
         && track_.voicing.source == PhraseInstance::own_voicing)
-        voice_chord(chord, track_.voicing);
-    else if (track_.type == Track::guitar)
-        voice_for_guitar(chord);
-    else if (track_.voicing.compile_only || instance.voicing.compile_only)
-        chord.SetVoicingTextCompileOnly(chord.GetVoicingText());
-    chord.BuildNotes(&segment.scale);
-    return segment;
+        return &track_.voicing;
+    return track_.type == Track::guitar ? &for_guitar : nullptr;
 }
 
-// The editor shows chords as they are written, without their voicing.
-HarmonySegment TrackRenderer::WrittenSegment(const SongFragment& section) const
-{
-    HarmonySegment segment = {.chord = section.GetChord(), .scale = section.GetScale()};
-    if (track_.HasGuitarVoicing())
-        voice_for_guitar(segment.chord);
-    else
-        segment.chord.SetVoicingText({});
-    segment.chord.BuildNotes(&segment.scale);
-    return segment;
-}
-
+// The editor shows chords without their voicing.
 void TrackRenderer::RenderEditorNotes(PhraseInstance& instance)
 {
-    const std::vector<HarmonySegment> harmony =
-        HarmonyUnder(instance, [&](const SongFragment& section) { return WrittenSegment(section); });
-    bool needs_next = instance.def.IsGenerated() && instance.def.flags & PhraseDef::needs_next_phrase;
-    instance.GenerateWithParents(&PrepareContext(instance, needs_next ? FindNext(instance) : nullptr));
+    const PhraseInstance* next = generator_needs_next(instance.def) ? FindNext(instance) : nullptr;
+    instance.GenerateWithParents(&PrepareContext(instance, next));
+
+    std::span<const HarmonySegment> harmony = HarmonyUnder(instance);
+    bool for_guitar = track_.HasGuitarVoicing();
+    if (for_guitar || std::ranges::any_of(harmony, has_voicing)) {
+        own_harmony_.assign(harmony.begin(), harmony.end());
+        for (auto& [start, chord, scale] : own_harmony_) {
+            if (for_guitar)
+                chord.ToGuitarVoicing();
+            chord.SetVoicingText({});
+            chord.BuildNotes(&scale);
+        }
+        harmony = own_harmony_;
+    }
     instance.ResolveNotes(harmony, true);
     apply_default_expression(instance.editor_notes);
 }

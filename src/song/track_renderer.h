@@ -2,9 +2,9 @@
 
 #include "phrase/phrase_instance.h"
 
+#include <span>
 #include <vector>
 
-class SongFragment;
 class Track;
 
 // Makes the notes of the phrases on a track. It serves one pass, in which the song stays as it is.
@@ -18,13 +18,12 @@ public:
     // What the phrase editor shows: `editor_notes`.
     void RenderEditorNotes(PhraseInstance& instance);
 
-    // The chords and scales under a phrase, as they are played. What lies outside the song has those of its
-    // end.
-    std::vector<HarmonySegment> PlayedHarmony(PhraseInstance& instance) const;
+    // The harmony under a phrase, as it is played. It lasts until the next call.
+    std::span<const HarmonySegment> PlayedHarmony(PhraseInstance& instance);
 
 private:
     void RenderInstance(PhraseInstance& instance);
-    void RenderBefore(PhraseInstance& instance, const PhraseInstance* next);
+    void RenderOnce(PhraseInstance& instance, const PhraseInstance* next);
     bool Vary(PhraseInstance& instance, const controller_parameters& context);
     void VaryTrack();
     void Finish(PhraseInstance& instance);
@@ -32,16 +31,15 @@ private:
     PhraseInstance* FindNext(PhraseInstance& instance) const;
     const controller_parameters& PrepareContext(PhraseInstance& instance, const PhraseInstance* next);
 
-    void Transpose(PhraseInstance& instance, const std::vector<HarmonySegment>& harmony);
-    PhraseInstance* FindPrevious(PhraseInstance& instance, const std::vector<HarmonySegment>& harmony) const;
+    void Transpose(PhraseInstance& instance, std::span<const HarmonySegment> harmony);
+    PhraseInstance* FindPrevious(PhraseInstance& instance, std::span<const HarmonySegment> harmony) const;
 
-    template <typename MakeSegment>
-    std::vector<HarmonySegment> HarmonyUnder(PhraseInstance& instance, MakeSegment make_segment) const;
-    HarmonySegment PlayedSegment(const SongFragment& section, const PhraseInstance& instance) const;
-    HarmonySegment WrittenSegment(const SongFragment& section) const;
+    std::span<const HarmonySegment> HarmonyUnder(PhraseInstance& instance) const;
+    const PhraseInstance::Voicing* FindVoicing(const PhraseInstance& instance) const;
 
     Track& track_;
-    std::vector<const SongFragment*> sections_; // all that has no children, in order
+    const std::vector<HarmonySegment>& song_harmony_;
+    std::vector<HarmonySegment> own_harmony_; // of a phrase that differs from the song
     MyChord held_chord_; // without notes when the written ones are played
     bool has_ghosts_ = false;
 };

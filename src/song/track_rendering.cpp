@@ -110,7 +110,7 @@ std::shared_ptr<const TrackEvents> Track::GetEvents()
     if (is_dirty_ || !events_) {
         MidiEventList list;
         RenderRange(0, longest_song, list);
-        events_ = std::make_shared<const TrackEvents>(list.TakeEvents());
+        events_ = std::make_shared<const TrackEvents>(list.Events());
     }
     return events_;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "song/published_song.h"
 #include "song/track.h"
 #include "tests/phrase/phrase_text.h"
 #include "tests/song/song_text.h"
@@ -22,6 +23,7 @@ public:
         for (int i = 0; i < 4; i++)
             lines[i / 2]->Children()[i % 2]->chord = chord_on(std::array{0, 5, 7, 0}[i]);
         song.MarkStructureChanged();
+        song.ApplyPendingChanges();
         track = AddTrack();
     }
 
