@@ -6,11 +6,12 @@ set(QUORVANE_FOLDERS "")
 
 # quorvane_folder(NAME [LIBRARIES ...])
 # Builds src/NAME against the folders declared before it, then tests/NAME and bench/NAME where they exist.
-# Tests run with the repository as their current folder.
+# Tests run with the repository as their current folder. A main.cpp belongs to a program, not to the folder.
 function(quorvane_folder folder)
     cmake_parse_arguments(ARG "" "" "LIBRARIES" ${ARGN})
     string(REPLACE "/" "_" name ${folder})
     file(GLOB sources CONFIGURE_DEPENDS src/${folder}/*.cpp)
+    list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
     if(sources)
         add_library(${name} STATIC ${sources})
         target_link_libraries(${name} PUBLIC ${QUORVANE_FOLDERS} ${ARG_LIBRARIES})

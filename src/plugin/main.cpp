@@ -1,0 +1,20 @@
+#include "context/file_player.h"
+#include "editor/title_page.h"
+#include "plugin/quorvane_plugin.h"
+
+// What hosts look for in the library.
+extern "C" [[gnu::visibility("default")]] PluginRecord* VSTPluginMain(InterfaceCall host)
+{
+    static constexpr PluginParts parts = {
+        [](PApplication&, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
+            return std::make_unique<FilePlayer>(manager);
+        },
+        [](PApplication&, HostedContext& context) -> std::unique_ptr<HostedEditor> {
+            return std::make_unique<TitlePage>(context);
+        },
+    };
+    PluginRecord* plugin = nullptr;
+    if (host)
+        run_guarded("start", [&] { plugin = (new QuorvanePlugin(host, parts))->Record(); });
+    return plugin;
+}
