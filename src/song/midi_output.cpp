@@ -1,5 +1,7 @@
 #include "song/midi_output.h"
 
+#include "song/soundfont_player.h"
+
 void MidiOutput::NoteOn(int offset, const Note& note, uint8_t velocity, int length)
 {
     bool has_room_for_end = messages_.Count() + notes_.Count() + 1 < capacity;
@@ -18,16 +20,24 @@ void MidiOutput::NoteOff(int offset, const Note& note, uint8_t velocity)
     Add({.offset = offset, .status = note_off, .data1 = note.key, .data2 = velocity}, note.channel);
 }
 
-void MidiOutput::Send(int offset, uint8_t status, uint8_t channel, uint8_t data1, uint8_t data2)
+void MidiOutput::Send(int offset, const MidiChannel& channel, uint8_t status, uint8_t data1, uint8_t data2)
 {
     if (HasRoom())
         Add({.offset = offset, .status = status, .data1 = data1, .data2 = data2}, channel);
 }
 
-void MidiOutput::Add(Message message, uint8_t channel)
+void MidiOutput::Add(Message message, const MidiChannel& channel)
 {
-    message.status |= channel & 0xF;
-    message.port = channel >> 4;
+    if (channel.sound_fonts) {
+        channel.sound_fonts->Schedule({.time = clock_ + message.offset,
+            .status = message.status,
+            .channel = static_cast<uint8_t>(channel.number),
+            .data1 = message.data1,
+            .data2 = message.data2});
+        return;
+    }
+    message.status |= channel.number & 0xF;
+    message.port = channel.number >> 4 & 0xF;
     messages_.Add(message);
 }
 

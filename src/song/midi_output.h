@@ -5,6 +5,16 @@
 
 #include <span>
 
+class SoundFontPlayer;
+
+// Where a message goes: to the host, or to a player of SoundFonts.
+struct MidiChannel {
+    int number = 0; // its high four bits are the host's port
+    SoundFontPlayer* sound_fonts = nullptr;
+
+    bool operator==(const MidiChannel&) const = default;
+};
+
 // What the songs and previews of one plug-in send, on its way to the host. It belongs to the audio thread and
 // never allocates.
 //
@@ -18,18 +28,20 @@ public:
     static constexpr int at_once = 0;
 
     struct Note {
-        const void* player = nullptr; // tells whose it is
-        uint8_t channel = 0;
+        const void* owner = nullptr; // tells whose it is
+        MidiChannel channel = {};
         uint8_t key = 0;
 
         bool operator==(const Note&) const = default;
     };
 
+    // The host's block begins at that sample of the transport's clock.
+    void BeginBlock(int64_t clock) { clock_ = clock; }
+
     void NoteOn(int offset, const Note& note, uint8_t velocity, int length);
     void NoteOff(int offset, const Note& note, uint8_t velocity); // nothing when it doesn't sound
 
-    // The status comes without its channel, whose high four bits are the port.
-    void Send(int offset, uint8_t status, uint8_t channel, uint8_t data1, uint8_t data2);
+    void Send(int offset, const MidiChannel& channel, uint8_t status, uint8_t data1, uint8_t data2);
 
     // Ends the sounding notes for which `ends(note)` is true.
     template <typename Predicate> void EndNotes(int offset, uint8_t velocity, Predicate ends)
@@ -47,8 +59,8 @@ public:
 
     bool HasRoom() const { return messages_.Count() + notes_.Count() < capacity; }
 
-    // Appends all in the order in which it was sent, none before the offset `earliest`. What doesn't fit
-    // comes first in the next block.
+    // Appends what the host gets, all in the order in which it was sent, none before the offset `earliest`.
+    // What doesn't fit comes first in the next block.
     void Write(int earliest, int& count, std::span<MidiEvent> events);
 
 private:
@@ -65,8 +77,9 @@ private:
         uint8_t port = 0;
     };
 
-    void Add(Message message, uint8_t channel);
+    void Add(Message message, const MidiChannel& channel);
 
+    int64_t clock_ = 0;
     FixedArray<Message, capacity> messages_;
     FixedArray<Note, most_notes> notes_;
 };

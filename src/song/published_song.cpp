@@ -36,7 +36,7 @@ const TrackEvents::Event* TrackEvents::LastBefore(int tick, const Event& like) c
     return later == first ? nullptr : &events_[*(later - 1)];
 }
 
-bool PublishedSong::HoldsNote(int tick, int channel, int key) const
+bool PublishedSong::HoldsNote(int tick, const MidiChannel& channel, int key) const
 {
     const TrackEvents::Event note = {.status = 0x90, .key = static_cast<uint8_t>(key)};
     return std::ranges::any_of(tracks, [&](const Track& track) {
@@ -47,7 +47,7 @@ bool PublishedSong::HoldsNote(int tick, int channel, int key) const
 }
 
 const TrackEvents::Event* PublishedSong::ValueBefore(
-    int tick, int channel, const TrackEvents::Event& like) const
+    int tick, const MidiChannel& channel, const TrackEvents::Event& like) const
 {
     for (const Track& track : tracks) {
         if (track.channel != channel)

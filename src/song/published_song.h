@@ -1,10 +1,13 @@
 #pragma once
 
 #include "song/midi_event_list.h"
+#include "song/midi_output.h"
 #include "song/tempo_map.h"
 
 #include <memory>
 #include <vector>
+
+struct LoadedSoundFont;
 
 // The events of a whole track. They never change: the track and everybody who plays it share them. Questions
 // cost little, whatever the tick.
@@ -51,19 +54,21 @@ private:
 // tempo map may follow the host's tempo and sample rate at once.
 struct PublishedSong {
     struct Track {
-        int channel = 0;
-        int port = -1;
+        MidiChannel channel = {};
+        int port = -1; // the instrument's
         std::shared_ptr<const TrackEvents> events;
+        std::shared_ptr<LoadedSoundFont> sound_font = nullptr; // which keeps its player
 
         bool operator==(const Track&) const = default;
     };
 
-    bool HoldsNote(int tick, int channel, int key) const; // over the tick, or up to it
+    bool HoldsNote(int tick, const MidiChannel& channel, int key) const; // over the tick, or up to it
 
     // What the controller of that channel was set to last before the tick, or null.
-    const TrackEvents::Event* ValueBefore(int tick, int channel, const TrackEvents::Event& like) const;
+    const TrackEvents::Event* ValueBefore(
+        int tick, const MidiChannel& channel, const TrackEvents::Event& like) const;
 
-    std::vector<Track> tracks; // those that send MIDI to the host and aren't muted
+    std::vector<Track> tracks; // without the muted ones and those that have no notes
     TempoMap tempo_map;
     int length = 0; // in ticks
 };

@@ -53,7 +53,7 @@ const RTSongRendererManager::Players& RTSongRendererManager::TakePlayers()
             return;
         output_.EndNotes(MidiOutput::at_once, velocity_of_stop, [&](const MidiOutput::Note& note) {
             return std::ranges::none_of(
-                newer, [&](const Player& player) { return player.renderer.get() == note.player; });
+                newer, [&](const Player& player) { return player.renderer.get() == note.owner; });
         });
     });
 }
@@ -77,6 +77,7 @@ void RTSongRendererManager::RenderBlocks(
         return;
     const Players& players = TakePlayers();
     int64_t clock = transport_->clock;
+    output_.BeginBlock(clock - offset);
     bool silences_all = was_playing_ && !playing;
     for (const Player& player : players) {
         bool is_first = &player == &players[0];
@@ -107,6 +108,6 @@ void RTSongRendererManager::SendDueEvents(int64_t clock, int offset, int frames)
     rt_event event;
     while (output_.HasRoom() && sequencer_->CollectDue(clock + frames, event)) {
         int delay = static_cast<int>(std::max<int64_t>(event.time - clock, 0));
-        output_.Send(offset + delay, event.status, event.channel, event.data1, event.data2);
+        output_.Send(offset + delay, {event.channel}, event.status, event.data1, event.data2);
     }
 }

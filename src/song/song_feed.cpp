@@ -1,5 +1,6 @@
 #include "song/song_feed.h"
 
+#include "song/soundfont_player.h"
 #include "song/track.h"
 
 void SongFeed::SetSong(std::shared_ptr<Song> song)
@@ -13,11 +14,21 @@ void SongFeed::SetSong(std::shared_ptr<Song> song)
         Publish(std::make_unique<PublishedSong>());
 }
 
-// Nobody plays SoundFonts: the plug-in's audio outputs are silent.
-static bool sends_midi(const Track& track)
+static bool is_heard(const Track& track)
 {
-    bool has_notes = track.type != Track::audio && track.type != Track::silent;
-    return has_notes && track.instrument.kind == Instrument::midi && !track.IsMuted();
+    const Instrument& instrument = track.instrument;
+    bool has_instrument = instrument.kind == Instrument::midi
+        || (instrument.kind == Instrument::sound_font && instrument.loaded_sound_font);
+    return has_instrument && track.type != Track::audio && track.type != Track::silent && !track.IsMuted();
+}
+
+static PublishedSong::Track publish(Track& track)
+{
+    const Instrument& instrument = track.instrument;
+    if (instrument.kind == Instrument::midi)
+        return {{instrument.channel}, instrument.port, track.GetEvents()};
+    const std::shared_ptr<LoadedSoundFont>& sound_font = instrument.loaded_sound_font;
+    return {{instrument.channel, &sound_font->Player()}, instrument.port, track.GetEvents(), sound_font};
 }
 
 void SongFeed::SongChanged(Song& song)
@@ -25,9 +36,8 @@ void SongFeed::SongChanged(Song& song)
     song.PrepareTracks();
     auto published = std::make_unique<PublishedSong>();
     for (Track* track : song.Tracks()) {
-        if (sends_midi(*track))
-            published->tracks.push_back(
-                {track->instrument.channel, track->instrument.port, track->GetEvents()});
+        if (is_heard(*track))
+            published->tracks.push_back(publish(*track));
     }
     published->tempo_map = *song.GetTempoMap();
     published->length = song.Root().length;

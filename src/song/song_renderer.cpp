@@ -95,20 +95,20 @@ void RTSongRenderer::Call(const Callback& callback, Arguments... arguments)
 const TempoMap& RTSongRenderer::TakeSong(int sample_rate, MidiOutput& output)
 {
     float tempo = host_tempo;
-    auto follow_host = [=](TempoMap& map) {
+    auto adapt = [=](TempoMap& map) {
         map.SetSampleRate(sample_rate);
         if (tempo > 0)
             map.SetHostTempo(tempo);
     };
     song_ = feed_.Receive([&](PublishedSong* old, PublishedSong& newer) {
-        follow_host(newer.tempo_map);
+        adapt(newer.tempo_map);
         if (old)
             GoOnWith(*old, newer, output);
     });
     TempoMap& map = song_->tempo_map;
     if (tempo != host_tempo_ || sample_rate != map.SampleRate()) {
         double tick = position_.Tick(map);
-        follow_host(map);
+        adapt(map);
         position_.GoOnFrom(map, tick);
         host_tempo_ = tempo;
         has_new_tempo_ = true;
@@ -128,7 +128,7 @@ void RTSongRenderer::GoOnWith(const PublishedSong& old, const PublishedSong& new
         return;
     int tick = position_.NextTick();
     output.EndNotes(MidiOutput::at_once, velocity_of_stop, [&](const MidiOutput::Note& note) {
-        return note.player == this && !newer.HoldsNote(tick, note.channel, note.key);
+        return note.owner == this && !newer.HoldsNote(tick, note.channel, note.key);
     });
     for (const PublishedSong::Track& track : newer.tracks) {
         if (std::ranges::find(old.tracks, track) != old.tracks.end())
@@ -136,7 +136,7 @@ void RTSongRenderer::GoOnWith(const PublishedSong& old, const PublishedSong& new
         track.events->ForEachValueBefore(tick, [&](const TrackEvents::Event& event) {
             const TrackEvents::Event* known = old.ValueBefore(tick, track.channel, event);
             if (!known || known->key != event.key || known->value != event.value)
-                output.Send(MidiOutput::at_once, event.status, track.channel, event.key, event.value);
+                output.Send(MidiOutput::at_once, track.channel, event.status, event.key, event.value);
         });
     }
 }
@@ -148,7 +148,7 @@ bool RTSongRenderer::BeginBlock(const Block& block, MidiOutput& output, RTSequen
         current_ = *newest;
     block_ = block;
     starts_ = false;
-    bool silences_all = block.follows_host ? FollowHost() : FollowClock(sequencer);
+    bool silences_all = block.follows_host ? FollowHost() : PlayPreview(sequencer);
     if (starts_)
         EndNotes(MidiOutput::at_once, velocity_of_stop, output);
     return silences_all;
@@ -175,7 +175,7 @@ bool RTSongRenderer::FollowHost()
 }
 
 // True when a preview starts or ends.
-bool RTSongRenderer::FollowClock(RTSequencer& sequencer)
+bool RTSongRenderer::PlayPreview(RTSequencer& sequencer)
 {
     position_.BeginBlock(block_.position, block_.frames);
     bool is_new = current_.run != run_ && !current_.is_stopped;
@@ -183,6 +183,7 @@ bool RTSongRenderer::FollowClock(RTSequencer& sequencer)
         run_ = current_.run;
         run_start_ = start_tick_;
         is_running_ = starts_ = true;
+        is_retired_ = false;
         position_.Start(song_->tempo_map, run_start_);
         return !block_.host_starts;
     }
@@ -202,8 +203,10 @@ bool RTSongRenderer::Finish(RTSequencer& sequencer)
 {
     bool was_running = std::exchange(is_running_, false);
     if (was_running && current_.ends_previews) {
-        for (const PublishedSong::Track& track : song_->tracks)
-            sequencer.NotesOff(block_.position, static_cast<uint8_t>(track.channel), track.port);
+        for (const PublishedSong::Track& track : song_->tracks) {
+            if (!track.sound_font)
+                sequencer.NotesOff(block_.position, static_cast<uint8_t>(track.channel.number), track.port);
+        }
     }
     is_retired_ = is_preview_;
     return was_running;
@@ -247,7 +250,7 @@ void RTSongRenderer::BeginAt(int tick, int offset, MidiOutput& output)
 {
     for (const PublishedSong::Track& track : song_->tracks) {
         track.events->ForEachValueBefore(tick, [&](const TrackEvents::Event& event) {
-            output.Send(offset, event.status, track.channel, event.key, event.value);
+            output.Send(offset, track.channel, event.status, event.key, event.value);
         });
     }
     Call(on_start, tick, song_->tempo_map.TempoAt(tick));
@@ -260,20 +263,20 @@ void RTSongRenderer::SendEvents(const PlayPosition::Stretch& stretch, MidiOutput
         for (auto event = track.events->From(stretch.from); event != last && event->tick < stretch.to;
              ++event) {
             int offset = OffsetOf(event->tick);
-            MidiOutput::Note note = {this, static_cast<uint8_t>(track.channel), event->key};
+            MidiOutput::Note note = {this, track.channel, event->key};
             if (event->status == note_on)
                 output.NoteOn(offset, note, event->value, SampleCount(*event));
             else if (event->status == note_off)
                 output.NoteOff(offset, note, event->value);
             else
-                output.Send(offset, event->status, note.channel, event->key, event->value);
+                output.Send(offset, track.channel, event->status, event->key, event->value);
         }
     }
 }
 
 void RTSongRenderer::EndNotes(int offset, uint8_t velocity, MidiOutput& output)
 {
-    output.EndNotes(offset, velocity, [this](const MidiOutput::Note& note) { return note.player == this; });
+    output.EndNotes(offset, velocity, [this](const MidiOutput::Note& note) { return note.owner == this; });
 }
 
 int RTSongRenderer::SampleCount(const TrackEvents::Event& note) const

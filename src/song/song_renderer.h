@@ -84,7 +84,7 @@ private:
     void SendSettings() { sent_settings_.Send(std::make_unique<Settings>(settings_)); }
 
     bool FollowHost();
-    bool FollowClock(RTSequencer& sequencer);
+    bool PlayPreview(RTSequencer& sequencer);
     bool Finish(RTSequencer& sequencer);
     void GoOnWith(const PublishedSong& old, const PublishedSong& newer, MidiOutput& output);
     PlayPosition::Range PlayedRange() const;

@@ -34,7 +34,7 @@ using Texts = std::vector<std::string>;
 TEST(MidiOutput, FillsTheHostsRecords)
 {
     MidiOutput output;
-    output.NoteOn(7, {this, 0x23, 60}, 100, 4800);
+    output.NoteOn(7, {this, {0x23}, 60}, 100, 4800);
     std::vector<MidiEvent> events(3);
     int count = 1;
     output.Write(0, count, events);
@@ -47,10 +47,10 @@ TEST(MidiOutput, FillsTheHostsRecords)
 TEST(MidiOutput, EndsOnlyNotesThatSound)
 {
     MidiOutput output;
-    MidiOutput::Note note = {this, 1, 60};
+    MidiOutput::Note note = {this, {1}, 60};
     output.NoteOff(0, note, 10);
     output.NoteOn(0, note, 100, 0);
-    output.NoteOn(1, {&output, 1, 60}, 101, 0);
+    output.NoteOn(1, {&output, {1}, 60}, 101, 0);
     output.NoteOff(2, note, 11);
     output.NoteOff(3, note, 12);
     auto all = [](const MidiOutput::Note&) { return true; };
@@ -63,9 +63,9 @@ TEST(MidiOutput, SendsWhatDoesntFitWithTheNextBlocks)
 {
     MidiOutput output;
     for (uint8_t i = 0; i < 5; i++)
-        output.Send(10 * i, control_change, 0, 7, i);
+        output.Send(10 * i, {0}, control_change, 7, i);
     EXPECT_EQ(write(output, 0, 2), (Texts{"0:B0,7,0", "10:B0,7,1"}));
-    output.Send(0, control_change, 0, 7, 5);
+    output.Send(0, {0}, control_change, 7, 5);
     EXPECT_EQ(write(output, 0, 2), (Texts{"0:B0,7,2", "0:B0,7,3"}));
     EXPECT_EQ(write(output, 8, 2), (Texts{"8:B0,7,4", "8:B0,7,5"}));
 }
@@ -74,11 +74,11 @@ TEST(MidiOutput, KeepsRoomForTheEndsOfNotes)
 {
     MidiOutput output;
     for (uint8_t key = 0; key < 100; key++)
-        output.NoteOn(0, {this, 0, key}, 100, 0);
+        output.NoteOn(0, {this, {0}, key}, 100, 0);
     for (int i = 0; i < MidiOutput::capacity; i++)
-        output.Send(0, control_change, 0, 7, 0);
+        output.Send(0, {0}, control_change, 7, 0);
     EXPECT_FALSE(output.HasRoom());
-    output.NoteOn(0, {this, 0, 100}, 100, 0);
+    output.NoteOn(0, {this, {0}, 100}, 100, 0);
     output.EndNotes(1, 0, [](const MidiOutput::Note&) { return true; });
 
     Texts texts = write(output, 0, 2 * MidiOutput::capacity);

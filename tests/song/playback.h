@@ -22,7 +22,7 @@ inline PublishedSong::Track make_track(int channel, std::vector<TrackEvent> even
 {
     std::ranges::stable_sort(
         events, {}, [](const TrackEvent& event) { return std::pair(event.tick, event.status != 0x80); });
-    return {channel, -1, std::make_shared<TrackEvents>(std::move(events))};
+    return {{channel}, -1, std::make_shared<TrackEvents>(std::move(events))};
 }
 
 inline std::unique_ptr<PublishedSong> make_song(

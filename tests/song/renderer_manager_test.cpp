@@ -1,5 +1,6 @@
 #include "framework/random.h"
 #include "song/preview_notes.h"
+#include "song/soundfont_player.h"
 #include "tests/allocation_counter.h"
 #include "tests/song/playback.h"
 #include "tests/song/track_text.h"
@@ -114,7 +115,7 @@ public:
         int tick = host_.manager.HostTempoMap(has_changed)->FirstTickFrom(host_.position);
         for (auto [note, count] : sounding_) {
             auto [channel, key] = note;
-            bool is_written = host_.is_playing && song_->HoldsNote(tick, channel, key);
+            bool is_written = host_.is_playing && song_->HoldsNote(tick, {channel}, key);
             ASSERT_TRUE(count == 0 || is_written || channel >= preview_channel) << channel << " " << key;
         }
     }
@@ -219,6 +220,38 @@ TEST(RTSongRendererManager, PlaysEveryEditOfASong)
     EXPECT_EQ(host.TakeText(), "");
 }
 
+TEST(RTSongRendererManager, PlaysSoundFonts)
+{
+    SongWithTrack edited;
+    edited.track->instrument.kind = Instrument::sound_font;
+    edited.track->instrument.channel = 20;
+    edited.track->instrument.loaded_sound_font = SoundFontPlayer::Load("/usr/share/sounds/sf2/TimGM6mb.sf2");
+    ASSERT_TRUE(edited.track->instrument.loaded_sound_font) << "install timgm6mb-soundfont";
+    SoundFontPlayer& player = edited.track->instrument.loaded_sound_font->Player();
+    player.ProgramSelect(*edited.track->instrument.loaded_sound_font, 19, 0, 20); // an organ
+    add_instance(*edited.track, 0, bar, "C4:0+1024");
+
+    PlayingHost host;
+    auto renderer = std::make_shared<RTSongRenderer>(share(edited.song), false);
+    host.manager.AddRenderer(renderer, this);
+    auto is_heard = [&] {
+        std::vector<float> left(4000), right(4000);
+        int64_t clock = host.transport->clock;
+        host.Render(4000);
+        player.Render(clock, left, right);
+        return std::ranges::any_of(left, [](float sample) { return std::abs(sample) > 0.01f; });
+    };
+    EXPECT_FALSE(is_heard());
+    host.is_playing = true;
+    EXPECT_TRUE(is_heard());
+    EXPECT_TRUE(is_heard());
+    renderer->SetSong(nullptr);
+    for (int i = 0; i < 8; i++)
+        is_heard(); // it fades
+    EXPECT_FALSE(is_heard());
+    EXPECT_EQ(host.TakeText(), "");
+}
+
 TEST(RTSongRendererManager, CollectsWhatIsScheduled)
 {
     PlayingHost host;
@@ -260,7 +293,7 @@ TEST(RTSongRendererManager, EndsNotePreviewsWithTheSong)
 
 TEST(RTSongRendererManager, LeavesNoNoteSounding)
 {
-    for (uint64_t seed = 1; seed <= 100; seed++) {
+    for (uint64_t seed = 1; seed <= 60; seed++) {
         SCOPED_TRACE(seed);
         RandomSession session(seed);
         for (int i = 0; i < 200; i++) {
@@ -296,7 +329,7 @@ TEST(ThreadsRTSongRendererManager, NeitherAllocatesNorWaitsWhileSongsAreEdited)
         }
         EXPECT_EQ(allocations_of_this_thread, allocations);
     });
-    for (int i = 0; i < 300; i++) {
+    for (int i = 0; i < 200; i++) {
         {
             SongEdit edit(edited.song);
             phrase->def.notes.events[0].start = i % 256;

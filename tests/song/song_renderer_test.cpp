@@ -83,6 +83,23 @@ TEST_F(SongRenderer, FollowsTheHostThroughStopsAndJumps)
     EXPECT_EQ(host.TakeText(), "90,61@12500 80,61@14000 90,63@14000 80,63@15000");
 }
 
+// Within one block
+TEST_F(SongRenderer, GoesOnAtTheStartOfTheHostsLoop)
+{
+    std::vector<TrackEvent> events;
+    add_note(events, 0, 512, 60);
+    host.Add(make_song(bar, {make_track(0, events)}), false, this);
+    std::vector<MidiEvent> sent(10);
+    int count = 0;
+    host.manager.RenderBlocks(true, 0, 0, 1000, count, sent);
+    host.manager.RenderBlocks(true, 1000, 0, 400, count, sent);
+    host.manager.RenderBlocks(true, 0, 400, 600, count, sent);
+    host.manager.RenderBlocks(true, 600, 0, 1000, count, sent);
+    ASSERT_EQ(count, 3);
+    EXPECT_EQ(std::pair(sent[1].delta_frames, sent[1].status), std::pair(400, uint8_t(0x80)));
+    EXPECT_EQ(std::pair(sent[2].delta_frames, sent[2].status), std::pair(400, uint8_t(0x90)));
+}
+
 TEST_F(SongRenderer, GivesNotesTheirLength)
 {
     host.Add(make_song(bar, {melody()}), false, this);
