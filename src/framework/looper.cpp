@@ -10,9 +10,9 @@ PLooper::PLooper(const char* name)
 
 PLooper::~PLooper()
 {
-    EndListening();
     if (thread_.IsCurrent())
         return;
+    EndListening();
     lock_.SetOwner(std::this_thread::get_id());
     EndThread();
 }
@@ -126,8 +126,10 @@ void PLooper::RunThread()
             message.reset(); // under the lock, like its handling
         }
     }
-    if (deletes_itself_)
-        delete this;
+    if (!deletes_itself_)
+        return;
+    EndListening(); // first: once this looper is known to be gone, the process may end
+    delete this;
 }
 
 // Waits for the message in hand, for which the lock is reserved for this thread already.
