@@ -116,8 +116,9 @@ bool MyChord::MakeScaleRelative(const Scale& scale)
     root = spelled_root.degree;
     root_alteration = spelled_root.alteration;
     // C written as a raised B belongs to the octave below.
-    if (octave >= 0)
-        octave = std::max(octave - floor_div(scale.DegreeToPitchClass(root) + root_alteration, 12), 0);
+    int octaves_up = floor_div(scale.DegreeToPitchClass(root) + root_alteration, 12);
+    if (octaves_up != 0)
+        octave = std::max((octave < 0 ? default_octave : octave) - octaves_up, 0);
     bass_alteration = bass < 0 ? 0 : spelled_bass.alteration;
     bass = bass < 0 ? -1 : spelled_bass.degree;
     scale_relative = true;

@@ -315,9 +315,11 @@ TEST(MyChord, GoesToDegreesAndBack)
 {
     for (int scale_root = 0; scale_root < 12; scale_root++) {
         Scale scale = major_scale(scale_root);
-        for (int root = 0; root < 12; root++) {
-            SCOPED_TRACE(testing::Message() << root << " in " << scale_root);
-            MyChord chord = make_chord({0, 4, 7}, root, 3);
+        for (int i = 0; i < 24; i++) {
+            int root = i / 2;
+            int octave = i % 2 == 0 ? 3 : -1;
+            SCOPED_TRACE(testing::Message() << root << " in " << scale_root << ", octave " << octave);
+            MyChord chord = make_chord({0, 4, 7}, root, octave);
             chord.bass = pitch_class(root + 4);
             MyChord converted = chord;
             bool fits = converted.MakeScaleRelative(scale);
@@ -329,7 +331,7 @@ TEST(MyChord, GoesToDegreesAndBack)
             EXPECT_EQ(notes_of(converted), notes_of(chord));
             converted.ResolveScaleDegrees(&scale);
             EXPECT_TRUE(converted.Equals(chord));
-            EXPECT_EQ(converted.octave, 3);
+            EXPECT_EQ(converted.octave, octave);
         }
     }
     MyChord chord = make_chord({0, 4, 7}, 2);
