@@ -109,21 +109,18 @@ static int whole_number(std::string_view text)
 bool ChordDB::ReadNewChordName(std::string_view name, MyChord& found)
 {
     bool has_names = name.starts_with(interval_names[0]);
-    name.remove_prefix(has_names ? interval_names[0].size() : 0);
     char separator = has_names ? '-' : '+';
     FixedArray<uint8_t, MyChord::max_tones> notes = {0};
-    while (name.starts_with(separator)) {
-        name.remove_prefix(1);
-        std::string_view word = name.substr(0, name.find(separator));
-        int interval = has_names ? interval_named(word) : whole_number(word);
-        if (interval <= 0 || interval > UINT8_MAX)
-            return false;
-        notes.Add(static_cast<uint8_t>(interval));
-        name.remove_prefix(word.size());
+    for (size_t end, start = name.find(separator); start != std::string_view::npos; start = end) {
+        end = name.find(separator, start + 1);
+        std::string_view word = name.substr(start + 1, end - start - 1);
+        notes.Add(static_cast<uint8_t>(has_names ? interval_named(word) : whole_number(word)));
     }
-    if (!name.empty() || notes.Count() < 2)
+    // Anything else wouldn't be called that: C+5 is no fourth.
+    MyChord chord = make_unknown_chord(notes);
+    if (notes.Count() < 2 || chord.name != "(" + PString(name) + ")")
         return false;
-    found = make_unknown_chord(notes);
+    found = chord;
     return true;
 }
 

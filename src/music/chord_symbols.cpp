@@ -127,13 +127,14 @@ SymbolRoot take_root(std::string_view& text)
     return root;
 }
 
-// A slash before anything but a bass belongs to the chord type: C6/9.
+// The slash of C6/9 belongs to the chord type.
 size_t find_bass_slash(std::string_view text, SymbolRoot::Kind kind)
 {
+    bool needs_letter = kind == SymbolRoot::letter || kind == SymbolRoot::none;
     for (size_t slash = text.find('/'); slash != std::string_view::npos; slash = text.find('/', slash + 1)) {
-        char next = slash + 1 < text.size() ? text[slash + 1] : ' ';
-        if (kind == SymbolRoot::number
-            || (kind == SymbolRoot::numeral ? !is_digit(next) : is_note_letter(next)))
+        std::string_view bass = text.substr(slash + 1);
+        bool is_six_nine = text.substr(0, slash).ends_with('6') && bass.starts_with('9');
+        if (needs_letter ? !bass.empty() && is_note_letter(bass[0]) : !is_six_nine)
             return slash;
     }
     return std::string_view::npos;
@@ -226,7 +227,8 @@ std::optional<MyChord> read_symbol(std::string_view text, const MyChord& previou
         return MyChord::Major();
 
     MyChord chord;
-    bool is_known = find_chord_type(type.empty() && root.is_small ? "m" : type, chord);
+    bool is_known = root.is_small && find_chord_type("m" + PString(type), chord); // ii7 is IIm7
+    is_known = is_known || find_chord_type(type, chord);
     if (!is_known && root.kind == SymbolRoot::letter) // "Dim" is a diminished D
         is_known = find_chord_type({start, type.data() + type.size()}, chord);
     if (!is_known)

@@ -69,6 +69,16 @@ TEST_F(ChordSymbols, PrintEveryTypeAsItIsRead)
     }
 }
 
+// ii7, viiø7: as chords are shown in a scale.
+TEST_F(ChordSymbols, ReadNumeralsWhoseSizeSaysMajorOrMinor)
+{
+    for (const char* text : {"IM7", "II7", "ii7", "iii", "iii9", "IV6", "iv6", "V9", "vi11", "vii◦", "vii◦7",
+             "viiø7", "III+", "III+7", "iM7", "iadd9", "vii9b5"}) {
+        MyChord chord = MyChord::FromText(text);
+        EXPECT_EQ(chord.FormatName(chord_naming_qualities, nullptr, {}), text);
+    }
+}
+
 namespace {
 
 struct Reading {
@@ -96,6 +106,9 @@ TEST_F(ChordSymbols, ReadWhatPeopleWrite)
         {"CDIM7", "Cdim7", "Diminished 7th"},
         {"Dim", "Ddim", "Diminished"},
         {"Hm", "Bm", "Minor"},
+        {"C+5", "Caug", "Augmented"},
+        {"Cma7", "CM7", "Major 7th"},
+        {"C°7", "Cdim7", "Diminished 7th"},
         {"C6/9", "C69", "Major 6/9"},
         {"C6/9/E", "C69/E", "Major 6/9"},
         {"C5", "C5", "5th"},
@@ -106,11 +119,14 @@ TEST_F(ChordSymbols, ReadWhatPeopleWrite)
         {"bEm", "Em", "Minor"}, // the accidental belongs behind the letter
         {"ii", "IIm", "Minor"},
         {"#iv", "#IVm", "Minor"},
+        {"ii7", "IIm7", "Minor 7th"},
+        {"isus4", "Isus4", "Sus 4"},
         {"bVII7", "bVII7", "Dominant 7th"},
         {"V/V", "V/V"},
         {"I6/9", "I69", "Major 6/9"},
         {"I/#VII", "I/#VII"},
         {"V/", "V"},
+        {"IV/5", "IV"},
         {"7", "VII"},
         {"12m7/3", "XIIm7/III", "Minor 7th"},
         {"C;F", "C"},
@@ -180,7 +196,7 @@ TEST_F(ChordSymbols, ReadChordsThatOnlyTheirIntervalsName)
         EXPECT_EQ(read.name, chord.name);
     }
     MyChord chord;
-    for (const char* name : {"", "R", "R-", "R-b3-x", "R+4", "+30+", "+999", "+x"})
+    for (const char* name : {"", "R", "R-", "R-b3-x", "R+4", "+5", "+30+", "+999", "+x"})
         EXPECT_FALSE(ChordDB::ReadNewChordName(name, chord)) << name;
 }
 
@@ -262,7 +278,7 @@ TEST_F(ChordSymbols, NameOctavesAndAccidentalsAsWished)
     EXPECT_EQ(chord.FormatName(chord_naming_notes, nullptr, {.unicode = true}), "D♭m7♭5/E♭ [3RD UP]");
     EXPECT_EQ(chord.FormatName(chord_naming_notes, nullptr, {.bass = false, .voicing = false}), "Dbm7b5");
     EXPECT_EQ(chord.SymbolWithAlias(2, true, nullptr), "Db-7b5/Eb");
-    EXPECT_EQ(chord.SymbolWithAlias(3, true, nullptr), "");
+    EXPECT_EQ(chord.SymbolWithAlias(5, true, nullptr), "");
     EXPECT_EQ(MyChord().GetName(0, nullptr), "");
 }
 
