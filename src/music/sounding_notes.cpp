@@ -35,14 +35,12 @@ int SoundingSection::WithoutPassingNotes(int pitch_classes, float part) const
 
 SoundingNotes::SoundingNotes(std::span<const noteinfo> notes)
 {
-    static constexpr int furthest = 1 << 30; // what files say beyond it means nothing
-
     notes_.reserve(notes.size());
     for (noteinfo note : notes) {
         if (note.pitch < 0)
             continue;
-        note.start = std::clamp(note.start, -furthest, furthest);
-        note.end = std::clamp(note.end, note.start, furthest);
+        note.start = std::clamp(note.start, -longest_song, longest_song);
+        note.end = std::clamp(note.end, note.start, longest_song);
         end_ = std::max(end_, note.end);
         notes_.push_back(note);
     }
