@@ -88,7 +88,7 @@ ChordMatch ChordFinder::FindLikeliest(int pitch_classes, int lowest) const
         }
     }
     index_->ForEachContaining(pitch_classes, consider);
-    return likeliest;
+    return likeliest ? likeliest : index_->ByName("Major");
 }
 
 int ChordFinder::Unlikelihood(ChordMatch chord, int pitch_classes, int lowest) const

@@ -116,6 +116,11 @@ TEST_F(ChordDetection, DropsAShortPickupAndGoesOn)
     }
 }
 
+TEST_F(ChordDetection, CallsAClusterCMajor)
+{
+    EXPECT_EQ(Detect(music({"F4+F#4+G4+G#4+A4:4 C4+E4+G4:4 F4+A4+C5:8"})), "C:8 F:8");
+}
+
 TEST_F(ChordDetection, CompletesFewNotesOfBlockChordsByTheContext)
 {
     Notes notes = music({"C4+E4+G4+C5:2 D4:2 F4:2 E4+G4:2 A3+C4:2"});
