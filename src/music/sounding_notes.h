@@ -20,7 +20,7 @@ struct SoundingSection {
     int End() const { return start + length; }
     float WeightOf(int pitch_classes) const;
 
-    // The pitch classes of a set, those first that sound least. Of equals the last that is heard is the first.
+    // The pitch classes of a set, those first that sound least; of equals the one that is heard last.
     FixedArray<int, 12> LightestFirst(int pitch_classes) const;
 
     // Leaves out pitch classes that sound for less than a part of all, the lightest first, as long as more

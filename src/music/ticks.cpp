@@ -138,7 +138,8 @@ int snap_to_grid_up(int position, int grid)
 
 int scale_ticks(int ticks, int old_length, int new_length)
 {
-    return to_int(static_cast<float>(ticks) / static_cast<float>(old_length) * static_cast<float>(new_length));
+    return to_int(
+        static_cast<float>(ticks) / static_cast<float>(old_length) * static_cast<float>(new_length));
 }
 
 int read_ticks(PBuffer& source)
