@@ -1,4 +1,6 @@
 #include "framework/fourcc.h"
+#include "phrase/audio_phrase.h"
+#include "song/published_song.h"
 #include "song/track.h"
 #include "tests/song/song_text.h"
 
@@ -138,4 +140,104 @@ TEST(Track, HelpsPhrasesOutsideASong)
     EXPECT_EQ(track.PrepareRenderContext(&phrase, 0)->GetChordAt(0).root, 0);
     EXPECT_EQ(track.GetChordAt(0), nullptr);
     EXPECT_EQ(track.ClampToSong(77), 77);
+}
+
+TEST_F(TrackInSong, ShowsItsName)
+{
+    SectionAt(512)->chord = chord_on(7);
+    track_->instrument.channel = 8;
+    struct {
+        const char* name;
+        const char* shown;
+    } cases[] = {
+        {"Piano", "Piano"},
+        {"Drums {ch}", "Drums 9"},
+        {"{preset}: {chords}", "Channel 9: C - G - C - C - C"},
+        {"{unknown}", "{unknown}"},
+    };
+    for (auto [name, shown] : cases) {
+        track_->name = name;
+        EXPECT_EQ(track_->GetDisplayName(), shown);
+    }
+    SectionAt(512)->selected = true;
+    track_->name = "{chords}";
+    EXPECT_EQ(track_->GetDisplayName(), "G");
+    Track* ghost = AddTrack();
+    ghost->ghost_source = track_;
+    ghost->name = "Piano {ch}";
+    EXPECT_EQ(ghost->GetDisplayName(), "['ghst'] Piano 1");
+}
+
+TEST_F(TrackInSong, IsSilencedByOthers)
+{
+    Track* others[] = {AddTrack(), AddTrack(Track::never_muted_by_solo), AddTrack()};
+    others[2]->type = Track::silent;
+    track_->solo = true;
+    track_->mute = true;
+    EXPECT_FALSE(track_->IsMuted()) << "solo beats mute";
+    EXPECT_TRUE(others[0]->IsMuted());
+    for (Track* track : {others[1], others[2]}) {
+        EXPECT_FALSE(track->IsMuted());
+        track->mute = true;
+        EXPECT_TRUE(track->IsMuted());
+    }
+}
+
+TEST_F(TrackInSong, TellsItsTransposition)
+{
+    EXPECT_EQ(track_->GetTransposition(), 0);
+    PhraseController transpose;
+    transpose.name = "Transpose";
+    transpose.AddParameter({.key = "transpose", .flags = ParameterDescription::constant, .value = 2.7f});
+    transpose.AddParameter(
+        {.caption = "Octave Transpose", .flags = ParameterDescription::constant, .value = -1.2f});
+    track_->controllers.Add(std::make_unique<PhraseController>(transpose));
+    EXPECT_EQ(track_->GetTransposition(), -22);
+    track_->controllers[track_->controllers.Count() - 1]->flags |= PhraseController::bypassed;
+    EXPECT_EQ(track_->GetTransposition(), 0);
+}
+
+TEST_F(TrackInSong, TakesInstruments)
+{
+    Instrument drums;
+    drums.name = "Drums";
+    drums.function = Instrument::percussion_function;
+    drums.channel = 4;
+    Track made_without(&song_, -1, nullptr);
+    EXPECT_EQ(made_without.instrument.channel, 1) << "the first free one";
+    EXPECT_EQ(made_without.name, "Host");
+    made_without.SetInstrument(&drums);
+    EXPECT_EQ(made_without.instrument.channel, 9);
+    drums.function = 0;
+    made_without.SetInstrument(&drums);
+    EXPECT_EQ(made_without.instrument.channel, 9) << "it stays";
+    EXPECT_EQ(Track(&song_, -1, &drums).instrument.channel, 4);
+}
+
+TEST_F(TrackInSong, MixesItsAudio)
+{
+    song_.Root().tempo = 120;
+    song_.MarkTempoChanged();
+    Instrument sound;
+    sound.kind = Instrument::audio;
+    Track* track = song_.AddTrack(std::make_unique<Track>(&song_, -1, &sound));
+    track->type = Track::audio;
+    PhraseDef definition;
+    definition.length = 512;
+    definition.flags = PhraseDef::audio;
+    auto samples = std::make_shared<AudioSamples>();
+    samples->channels = 1;
+    samples->values.assign(100'000, 0.5f);
+    definition.audio_samples = samples;
+    ASSERT_TRUE(track->AddPhraseInstance(std::make_shared<PhraseInstance>(definition), 512));
+    track->SetVolume(0.5f);
+
+    int64_t start = song_.TicksToSamples(512);
+    std::vector<float> output(8);
+    track->RenderAudio(start - 2, output.data(), 4);
+    EXPECT_EQ(output, std::vector<float>({0, 0, 0, 0, 0.25f, 0.25f, 0.25f, 0.25f}));
+    EXPECT_EQ(track->peaks.left, 0.25f);
+    track->RenderAudio(song_.TicksToSamples(1024), output.data(), 4);
+    EXPECT_EQ(output[0], 0) << "the phrase has ended";
+    EXPECT_TRUE(track->GetEvents()->Events().empty());
 }
