@@ -13,6 +13,7 @@ public:
     {
         int notes_of_phrase = note_count / phrase_count;
         int length = notes_of_phrase / 3 * 128;
+        song->Root().scale = Scale::FromName("Major");
         SongFragment* line = song->Root().AddChild(make_fragment())->AddChild(make_fragment());
         for (int bar = 0; bar * 1024 < phrase_count * length; bar++)
             line->AddChild(make_fragment(1024))->chord = chord_on(bar * 5 % 12);

@@ -35,7 +35,7 @@ const std::vector<HarmonySegment>& Song::Harmony()
     ApplyPendingChanges();
     if (harmony_.empty()) {
         root_.ForEach([&](const SongFragment& fragment) {
-            if (!fragment.IsLeaf())
+            if (!fragment.Children().IsEmpty())
                 return;
             HarmonySegment& segment =
                 harmony_.emplace_back(fragment.start, fragment.GetChord(), fragment.GetScale());

@@ -28,6 +28,7 @@ std::unique_ptr<Track> Song::RemoveTrackByIndex(int index)
     std::unique_ptr<Track> removed = tracks_.Detach(tracks_.IndexOf(FindTrackByIndex(index)));
     if (!removed)
         return nullptr;
+    removed->InvalidateAll();
     for (const auto& instance : removed->Instances()) {
         UnlinkInstances(instance.get(), removed.get());
         if (instance->parent && instance->parent->track != removed.get())

@@ -6,6 +6,7 @@
 #include "song/track_renderer.h"
 
 #include <algorithm>
+#include <array>
 
 // While a track is rendered it stays dirty: what that changes is part of it.
 void Track::InvalidateAll()
@@ -105,12 +106,40 @@ const MidiEventList& Track::GetEventList() const
     return event_lists_[song ? song->event_list_index_ : 0];
 }
 
+// The last note of a phrase may still sound when the next one begins with the same. So a note ends where its
+// key is played again, and of those that begin together only the first is played.
+static std::vector<TrackEvents::Event> separate_notes(const std::vector<TrackEvents::Event>& events)
+{
+    std::vector<TrackEvents::Event> played;
+    played.reserve(events.size());
+    std::array<int, 128> sounding; // where the key's note-on is
+    sounding.fill(-1);
+    for (const TrackEvents::Event& event : events) {
+        bool is_start = event.status == 0x90;
+        if (is_start || event.status == 0x80) {
+            int& index = sounding[event.key & 127];
+            TrackEvents::Event* last = index >= 0 ? &played[index] : nullptr;
+            bool is_twin = is_start && last && last->tick == event.tick;
+            bool is_late_end = !is_start && !(last && last->tick + last->length == event.tick);
+            if (is_twin || is_late_end)
+                continue;
+            if (is_start && last) {
+                last->length = event.tick - last->tick;
+                played.push_back({event.tick, 0, 0x80, event.key, last->value});
+            }
+            index = is_start ? static_cast<int>(played.size()) : -1;
+        }
+        played.push_back(event);
+    }
+    return played;
+}
+
 std::shared_ptr<const TrackEvents> Track::GetEvents()
 {
     if (is_dirty_ || !events_) {
         MidiEventList list;
         RenderRange(0, longest_song, list);
-        events_ = std::make_shared<const TrackEvents>(list.Events());
+        events_ = std::make_shared<const TrackEvents>(separate_notes(list.Events()));
     }
     return events_;
 }

@@ -1,12 +1,13 @@
 #include "framework/fourcc.h"
 #include "phrase/phrase_controller.h"
+#include "tests/music/shipped_libraries.h"
 #include "tests/song/track_text.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-class TrackRendering : public testing::Test, protected SongWithTrack {
+template <typename Base> class TrackRenderingWith : public Base, protected SongWithTrack {
 protected:
     // A phrase of chord tones: "0:0 2:256" is the root at the start and the fifth a quarter later.
     std::shared_ptr<PhraseInstance> AddChordTones(int tick, int length, const std::string& tones)
@@ -33,6 +34,9 @@ protected:
         return notes_text(instance->events);
     }
 };
+
+using TrackRendering = TrackRenderingWith<testing::Test>;
+using TrackRenderingWithLibraries = TrackRenderingWith<ShippedLibraries>;
 
 std::unique_ptr<PhraseController> make_variation(PhraseController::Process process, uint32_t flags = 0)
 {
@@ -265,12 +269,25 @@ TEST_F(TrackRendering, TransposesPhrasesByWhatLiesBefore)
     EXPECT_EQ(Notes(phrase), "55");
 }
 
-TEST_F(TrackRendering, PlaysTheChordOfHeldNotes)
+TEST_F(TrackRenderingWithLibraries, PlaysTheChordOfHeldNotes)
 {
-    auto phrase = AddChordTones(0, bar, "0:0 1:64 2:128");
+    auto phrase = AddChordTones(0, 2 * bar, "0:0 1:64 2:1024");
     song.live_chord = true;
     track->InvalidateAll();
-    EXPECT_EQ(Notes(phrase), "60 64 67") << "no note is held";
+    EXPECT_EQ(Notes(phrase), "60 64 72") << "no note is held";
+    for (int note : {57, 60, 64})
+        song.held_notes.set(note);
+    track->InvalidateAll();
+    EXPECT_EQ(Notes(phrase), "57 60 64");
+}
+
+TEST_F(TrackRendering, OutlivesTheStructureOfTheSong)
+{
+    auto phrase = AddChordTones(0, bar, "0:0");
+    song.Root().Clear();
+    song.MarkStructureChanged();
+    EXPECT_EQ(Notes(phrase), "60");
+    song.RenderAllTracks();
 }
 
 TEST_F(TrackRendering, ShowsTheEditorItsNotes)
@@ -344,6 +361,17 @@ TEST_F(TrackRendering, BeginsEarlyNotesWithTheSong)
     phrase->def.notes.events[0].articulation.key = 24;
     track->InvalidateAll();
     EXPECT_EQ(played_text(*track), "on24@0+32:127 on60@0+64:127 on64@0+64:127 off24@32 off60@64 off64@64");
+}
+
+TEST_F(TrackRendering, KeepsNotesOfNeighboursApart)
+{
+    add_instance(*track, 0, 512, "C4:0+600 E4:500+100");
+    add_instance(*track, 512, 512, "C4:0+64 E4:0+10 C4:64+64");
+    add_instance(*track, 512, 512, "C4:0+900 C4:200+8");
+    EXPECT_EQ(played_text(*track),
+        "on60@0+512:127 on64@500+12:127 off60@512 on60@512+64:127 off64@512 on64@512+10:127 off64@522 "
+        "off60@576 "
+        "on60@576+64:127 off60@640 on60@712+8:127 off60@720");
 }
 
 TEST_F(TrackRendering, KeepsTheTwoLastRangesOfASong)
