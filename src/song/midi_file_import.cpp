@@ -1,8 +1,12 @@
 #include "song/midi_file_import.h"
 
 #include "framework/file.h"
-#include "music/ticks.h"
+#include "phrase/phrase_instance.h"
+#include "song/general_midi.h"
+#include "song/imported_song.h"
 #include "song/midi_file_reader.h"
+#include "song/song.h"
+#include "song/track.h"
 
 #include <algorithm>
 #include <array>
@@ -49,7 +53,8 @@ private:
     int TrackOf(int channel);
     int OpenTrack(int channel);
     int FindNamed(int channel, const PString& name) const;
-    void RenameLastTrack(const PString& name);
+    void Rename(size_t index, const PString& name);
+    void NameNewTracks(const PString& name);
     int LengthUntilNow(const midi_import_event& note) const;
 
     MidiFileImport& import_;
@@ -138,8 +143,9 @@ int ImportHooks::OpenTrack(int channel)
     }
     import_.tracks.emplace_back().channel = channel;
     sounding_.emplace_back().fill(none);
-    RenameLastTrack(name.IsEmpty() && joins_tracks_ ? "Track" : name);
-    return static_cast<int>(import_.tracks.size()) - 1;
+    size_t index = import_.tracks.size() - 1;
+    Rename(index, name.IsEmpty() && joins_tracks_ ? "Track" : name);
+    return static_cast<int>(index);
 }
 
 int ImportHooks::FindNamed(int channel, const PString& name) const
@@ -148,15 +154,23 @@ int ImportHooks::FindNamed(int channel, const PString& name) const
     return entry == named_tracks_[channel].end() ? none : entry->second;
 }
 
-void ImportHooks::RenameLastTrack(const PString& name)
+void ImportHooks::Rename(size_t index, const PString& name)
 {
-    PMIDITrackInfo& track = import_.tracks.back();
-    int index = static_cast<int>(import_.tracks.size()) - 1;
+    PMIDITrackInfo& track = import_.tracks[index];
     auto& named = named_tracks_[track.channel];
-    if (FindNamed(track.channel, track.name) == index)
+    if (FindNamed(track.channel, track.name) == static_cast<int>(index))
         named.erase(track.name);
     track.name = name;
-    named.try_emplace(name, index);
+    named.try_emplace(name, static_cast<int>(index));
+}
+
+// Many files choose their programs first, and then say what the track is called.
+void ImportHooks::NameNewTracks(const PString& name)
+{
+    for (size_t i = first_new_track_; i < import_.tracks.size() && !name.IsEmpty(); i++) {
+        if (import_.tracks[i].name.IsEmpty() || import_.tracks[i].name == "Track")
+            Rename(i, name);
+    }
 }
 
 // Keys and velocities above 127 stand in damaged files only.
@@ -221,13 +235,9 @@ void ImportHooks::Mf_textevent(int type, std::span<const uint8_t> bytes)
     enum { track_name = 3, instrument_name = 4, marker = 6 };
     int length = std::min(static_cast<int>(bytes.size()), longest_name);
     PString text(reinterpret_cast<const char*>(bytes.data()), length);
-    if (type == track_name) {
-        track_name_ = text;
-    } else if (type == instrument_name) {
-        instrument_name_ = text;
-        bool has_new_track = import_.tracks.size() > first_new_track_;
-        if (has_new_track && (import_.tracks.back().name.IsEmpty() || import_.tracks.back().name == "Track"))
-            RenameLastTrack(text);
+    if (type == track_name || type == instrument_name) {
+        (type == track_name ? track_name_ : instrument_name_) = text;
+        NameNewTracks(text);
     } else if (type == marker && import_.markers.size() < most_markers) {
         import_.markers.push_back({Mf_tracktime, text});
     }
@@ -289,4 +299,38 @@ int MidiFileImport::ToSongTicks(int64_t file_ticks) const
     if (file_ticks >= longest)
         return longest_song;
     return static_cast<int>(file_ticks * ticks_per_quarter / division);
+}
+
+int MidiFileImport::SongLength() const
+{
+    int64_t end = 0;
+    for (const midi_import_event& note : notes_)
+        end = std::max(end, note.time + std::max(note.length, 1));
+    return ToSongTicks((end + division - 1) / division * division);
+}
+
+static Instrument general_midi_instrument(int program)
+{
+    Instrument instrument;
+    instrument.program = program;
+    if (program >= 0)
+        instrument.name = general_midi_program_name(program);
+    return instrument;
+}
+
+std::shared_ptr<Song> MidiFileImport::BuildSong() const
+{
+    if (division <= 0)
+        return nullptr;
+    int length = SongLength();
+    std::shared_ptr<Song> song = make_imported_song(*this, "Imported", length);
+    PhraseDef phrase;
+    phrase.name = "midi";
+    phrase.length = length;
+    for (const PMIDITrackInfo& record : tracks) {
+        Track* track = add_imported_track(*song, record, general_midi_instrument(record.program));
+        phrase.notes = import_notes(*this, record, 0, length);
+        track->AddPhraseInstance(std::make_shared<PhraseInstance>(phrase), 0);
+    }
+    return song;
 }

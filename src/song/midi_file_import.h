@@ -3,8 +3,11 @@
 #include "framework/string.h"
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
+
+class Song;
 
 // A note of a MIDI file that is imported, in the file's ticks.
 struct midi_import_event {
@@ -53,8 +56,13 @@ public:
 
     PString errors; // for the user, a line for each
 
+    // A track for each record. Null when there is no music in the file.
+    std::shared_ptr<Song> BuildSong() const;
+
     // At most the length of the longest song.
     int ToSongTicks(int64_t file_ticks) const;
+
+    int SongLength() const; // up to the end of the last note, in whole quarter notes
 
 private:
     std::vector<midi_import_event> notes_;

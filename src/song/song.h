@@ -16,6 +16,7 @@ class PhraseController;
 class PhraseInstance;
 class Song;
 class Track;
+struct Instrument;
 
 // Hears of every edit of a song, when it is complete. Called with the song locked, on the thread that edited.
 class SongListener {
@@ -128,6 +129,18 @@ public:
     // picks tracks by their instruments: 1 MIDI, 4 SoundFonts, 8 audio; 0 = all. Gives the number of events,
     // or 1 when it had them.
     int RenderRange(int from, int to, int kinds);
+
+    // Songs of one phrase, in 4/4. A tempo of 0 is 120, no scale is C major, and no instrument is the
+    // library's first. The first one plays a copy. The other plays the phrase itself, which no other song may
+    // hold, and has a chord section of C major.
+
+    static std::shared_ptr<Song> MakePreviewSong(const PhraseInstance& phrase, const MyChord* chord,
+        float tempo, const Scale* scale, const Instrument* instrument);
+    static std::shared_ptr<Song> MakeStructuredPreviewSong(std::shared_ptr<PhraseInstance> phrase,
+        float tempo, const Scale* scale, const Instrument* instrument);
+
+    // Writes a Standard MIDI File with all that is heard. 0, or -1: then the file is as it was before.
+    int ExportMidiFile(const PString& path);
 
     // Playing
 

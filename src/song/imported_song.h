@@ -1,0 +1,23 @@
+#pragma once
+
+#include "phrase/note_list.h"
+
+#include <memory>
+
+class MidiFileImport;
+class PString;
+class Song;
+class Track;
+struct Instrument;
+struct PMIDITrackInfo;
+
+// What songs made from MIDI files have in common. `first` is the tick of the song where they begin.
+
+// One section with the file's tempo and metre, in C major, and no tracks yet.
+std::shared_ptr<Song> make_imported_song(const MidiFileImport& file, const PString& title, int length);
+
+// In ticks of the song. Notes of one pitch that would begin together there are one.
+PhraseNoteList import_notes(const MidiFileImport& file, const PMIDITrackInfo& track, int first, int length);
+
+// Appends a track with the name and the channel of the imported one.
+Track* add_imported_track(Song& song, const PMIDITrackInfo& track, Instrument instrument);
