@@ -68,5 +68,6 @@ Track* add_imported_track(Song& song, const PMIDITrackInfo& track, Instrument in
     int index = song.Tracks().Count() + 1;
     Track* added = song.AddTrack(std::make_unique<Track>(&song, index, &instrument));
     added->name = track.name.IsEmpty() ? "{preset}" : track.name;
+    added->program = track.program + 1;
     return added;
 }

@@ -19,5 +19,5 @@ std::shared_ptr<Song> make_imported_song(const MidiFileImport& file, const PStri
 // In ticks of the song. Notes of one pitch that would begin together there are one.
 PhraseNoteList import_notes(const MidiFileImport& file, const PMIDITrackInfo& track, int first, int length);
 
-// Appends a track with the name and the channel of the imported one.
+// Appends a track with the name, channel and program of the imported one.
 Track* add_imported_track(Song& song, const PMIDITrackInfo& track, Instrument instrument);

@@ -14,8 +14,8 @@ namespace {
 
 constexpr int file_ticks_per_quarter = 96;
 
-// The last tick of the file that doesn't lie behind it. The song's ticks are rounded down themselves: a triplet
-// at 85 belongs to tick 32, which an import puts there again.
+// The last tick of the file that doesn't lie behind it. The song's ticks are rounded down themselves: a
+// triplet at 85 belongs to tick 32, which an import puts there again.
 int to_file_ticks(int song_tick)
 {
     return (song_tick * 3 + 2) / 8;

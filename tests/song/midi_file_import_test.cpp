@@ -1,36 +1,22 @@
 #include "song/midi_file_import.h"
 
 #include "tests/song/midi_bytes.h"
+#include "tests/song/midi_text.h"
+#include "tests/song/track_text.h"
 #include "tests/temp_folder.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
-#include <sstream>
 
 namespace {
 
 constexpr auto joined = MidiFileImport::Tracks::joined;
 constexpr auto separate = MidiFileImport::Tracks::separate;
 
-MidiFileImport import_bytes(const std::string& file, MidiFileImport::Tracks grouping = joined)
-{
-    return MidiFileImport(std::span(reinterpret_cast<const uint8_t*>(file.data()), file.size()), grouping);
-}
-
-// "name/channel/program: key@start+length*velocity ..." for each record
 std::string text_of(const std::string& file, MidiFileImport::Tracks grouping = joined)
 {
-    std::ostringstream text;
-    MidiFileImport import = import_bytes(file, grouping);
-    for (const PMIDITrackInfo& track : import.tracks) {
-        text << track.name.CStr() << "/" << track.channel << "/" << track.program << ":";
-        for (const midi_import_event& note : track.events)
-            text << " " << int{note.key} << "@" << note.time << "+" << note.length << "*"
-                 << int{note.velocity};
-        text << "\n";
-    }
-    return text.str();
+    return to_text(import_bytes(file, grouping));
 }
 
 }
@@ -120,6 +106,75 @@ TEST(MidiFileImport, KeepsTempoMetreAndMarkers)
     EXPECT_EQ(import_bytes(midi_file(96, {"00 FF 58 04 04 28 18 08"})).denominator, 0);
 }
 
+TEST(MidiFileImport, BuildsASongWithATrackForEachRecord)
+{
+    std::string file = midi_file(480,
+        {"00 FF 58 04 06 03 18 08 00 FF 51 03 06 1A 80",
+            "00 C0 18 00 FF 03 04 42 61 73 73 87 40 90 3C 40 81 70 3C 00", // at 960 for 240 ticks
+            "00 C9 00 00 99 24 7F"});
+    std::shared_ptr<Song> song = import_bytes(file).BuildSong();
+    SongFragment& root = song->Root();
+    EXPECT_EQ(structure_text(root), "Imported(Part 1(Line 1(Line 1A:768)))");
+    EXPECT_EQ(root.tempo, 150);
+    EXPECT_EQ(root.time_signature, (TimeSignature{6, 8}));
+    EXPECT_EQ(root.GetScale().name, "Major");
+
+    ASSERT_EQ(song->Tracks().Count(), 2);
+    const Track& bass = *song->GetTrack(0);
+    EXPECT_EQ(bass.name, "Bass");
+    EXPECT_EQ(bass.instrument.name, "Nylon Guitar");
+    EXPECT_EQ(bass.program, 25);
+    const PhraseDef& phrase = bass.Instances().at(0)->def;
+    EXPECT_EQ(phrase.name, "midi");
+    EXPECT_EQ(phrase.length, 768);
+    EXPECT_EQ(to_text(phrase.notes), "C4:512+128");
+    EXPECT_EQ(phrase.notes.events[0].level, 64);
+    const Track& drums = *song->GetTrack(1);
+    EXPECT_EQ(drums.name, "Track");
+    EXPECT_EQ(drums.instrument.channel, 9);
+    EXPECT_EQ(to_text(drums.Instances().at(0)->def.notes), "C2:0+0");
+}
+
+TEST(MidiFileImport, BuildsSongsOfAnyFile)
+{
+    struct Case {
+        std::string file;
+        const char* structure; // nothing: no song
+        float tempo = 120;
+        TimeSignature time_signature = {4, 4};
+    };
+    const Case cases[] = {
+        {"", ""},
+        {"Dear diary, today was a long day.", ""},
+        {midi_file(0, {"00 90 3C 40"}), ""},
+        {midi_file(0xE728, {"00 90 3C 40"}), ""}, // counts video frames
+        {midi_file(96, {}), "Imported"},
+        {midi_file(96, {"60 90 3C 40"}), "Imported(Part 1(Line 1(Line 1A:512)))"}, // never ended
+        {midi_file(96, {"FF FF FF 7F 90 3C 40 FF FF FF 7F 3C 00"}),
+            "Imported(Part 1(Line 1(Line 1A:8388607)))"},
+        {midi_file(96, {"00 FF 51 03 B7 1B 00 00 FF 58 04 00 03 18 08"}), "Imported", 120, {4, 8}}, // 5 bpm
+        {midi_file(96, {"00 FF 51 03 00 01 00 00 FF 58 04 03 06 18 08"}), "Imported", 120, {4, 4}},
+    };
+    for (const Case& test : cases) {
+        std::shared_ptr<Song> song = import_bytes(test.file).BuildSong();
+        ASSERT_EQ(song == nullptr, *test.structure == 0) << test.structure;
+        if (!song)
+            continue;
+        EXPECT_EQ(structure_text(song->Root()).substr(0, std::strlen(test.structure)), test.structure);
+        EXPECT_EQ(song->Root().tempo, test.tempo);
+        EXPECT_EQ(song->Root().time_signature, test.time_signature);
+    }
+}
+
+// A file may count finer than a song.
+TEST(MidiFileImport, JoinsNotesThatBeginTogetherInTheSong)
+{
+    std::string file = midi_file(960, {"00 90 3C 64 01 3C 00 01 3C 7F 01 3C 00 00 3C 01 87 3D 3C 00"});
+    const PhraseNoteList notes = import_bytes(file).BuildSong()->GetTrack(0)->Instances().at(0)->def.notes;
+    EXPECT_EQ(to_text(notes), "C4:0+256");
+    EXPECT_EQ(notes.events[0].level, 127);
+}
+
 TEST(MidiFileImport, TurnsTimesIntoSongTicks)
 {
     MidiFileImport import = import_bytes(midi_file(480, {"00 90 3C 40"}));
@@ -158,6 +213,7 @@ TEST(MidiFileImport, TakesAnyBytes)
     auto import = [](const std::string& file) {
         for (auto grouping : {joined, separate}) {
             MidiFileImport result = import_bytes(file, grouping);
+            result.BuildSong();
             for (const PMIDITrackInfo& track : result.tracks) {
                 for (const midi_import_event& note : track.events)
                     EXPECT_GE(note.length, 0);
