@@ -207,7 +207,8 @@ void PhraseNoteList::ConvertToAbsoluteNotes(const Scale* scale, const ChordProgr
         const PitchResolver& resolver = span != harmony.end() ? span->resolver : harmony.back().resolver;
         event.note = static_cast<int16_t>(resolver.Resolve(event).note);
         event.second_note = event.note;
-        PitchReference{basic_note_flags, static_cast<int8_t>(event.note)}.ApplyTo(event);
+        if (event.note != unplaceable_note)
+            PitchReference{basic_note_flags, static_cast<int8_t>(event.note)}.ApplyTo(event);
     }
 }
 

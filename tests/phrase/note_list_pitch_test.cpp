@@ -146,6 +146,14 @@ TEST(NoteListPitch, MakesARhythmOfMiddleC)
     EXPECT_EQ(list.events[1].start, 256);
 }
 
+TEST(NoteListPitch, KeepsSilentNotesSilent)
+{
+    PhraseNoteList list = make_list({{note_chord_tone | note_chord_only, 3}});
+    list.ConvertToAbsoluteNotes(&c_major, {});
+    EXPECT_EQ(pitches(list), "101:3");
+    EXPECT_EQ(list.events[0].note, unplaceable_note);
+}
+
 using NoteListChords = ShippedLibraries;
 
 TEST_F(NoteListChords, GiveTheNotesTheirPitches)
