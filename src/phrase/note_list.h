@@ -119,8 +119,9 @@ public:
 
     // Grid and rhythm
 
-    // By `amount` of the way (1 = onto it). Grids: 0 to 4 are 1/4 to 1/64, then duplets, triplets (1/4, 1/8,
-    // 1/16), quadruplets, quintuplets 5:3 and 5:4, septuplets 7:4 and 7:6.
+    // By `amount` of the way (1 = onto it). Notes that belong to the end of the phrase stay. Grids: 0 to 4
+    // are 1/4 to 1/64, then duplets, triplets (1/4, 1/8, 1/16), quadruplets, quintuplets 5:3 and 5:4,
+    // septuplets 7:4 and 7:6.
     void QuantizeStarts(int grid_index, float amount, bool selected_only);
     void SetTimingOffsets(int tolerance); // from the eighth note that each was played near; 0 = 24 ticks
     void ChangeGroove(const BeatTiming& previous, const BeatTiming& groove);

@@ -47,6 +47,8 @@ TEST(NoteListTiming, MovesNotesOntoTheGrid)
             "C4:362+100"},
         {"not before the start", [](PhraseNoteList& list) { list.QuantizeStarts(0, 1, false); },
             "C4:-200+300", "C4:0+300"},
+        {"not out of the phrase", [](PhraseNoteList& list) { list.QuantizeStarts(0, 1, false); },
+            "C4:1700+64 D4:1930+64", "C4:1792+64 D4:1930+64"},
         {"locked notes stay", [](PhraseNoteList& list) { list.QuantizeStarts(0, 1, false); },
             "C4:10+64! E4:20+64 G4:250+64*", "E4:0+64 C4:10+64! G4:256+64*"},
         {"selected notes only", [](PhraseNoteList& list) { list.QuantizeStarts(0, 1, true); },
