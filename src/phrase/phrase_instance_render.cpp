@@ -6,6 +6,7 @@
 #include "phrase/services.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -98,11 +99,13 @@ bool borrow_generators(PhraseInstance& child)
 void close_open_notes(PhraseNoteList& list)
 {
     int next_start = list.length;
+    int start = next_start;
     for (int i = list.events.Count() - 1; i >= 0; i--) {
         PhraseNoteEvent& event = list.events[i];
+        if (event.start != start)
+            next_start = std::exchange(start, event.start);
         if (event.length == -1)
             event.length = next_start - event.start;
-        next_start = event.start;
     }
 }
 

@@ -230,14 +230,15 @@ TEST(RenderedPhrases, RunTheirVariationsInOrder)
 TEST(RenderedPhrases, ShowTheEditorTheirNotes)
 {
     PhraseInstance instance;
-    instance.def.notes = read_phrase(1024, "C4:0+128 C4:256+-1 C4:512+-1 C4:1024+16");
+    instance.def.notes = read_phrase(1024, "C4:0+128 C4:256+-1 E4:256+-1 C4:512+-1 C4:1024+16");
     instance.GenerateWithParents();
     const TArray<PhraseNoteEvent>& notes = instance.editor_notes.events;
-    ASSERT_EQ(notes.Count(), 3);
+    ASSERT_EQ(notes.Count(), 4);
     EXPECT_EQ(notes[0].note, unplaceable_note);
     EXPECT_EQ(notes[0].length, 128);
     EXPECT_EQ(notes[1].length, 256) << "open notes end with the next one";
-    EXPECT_EQ(notes[2].length, 512);
+    EXPECT_EQ(notes[2].length, 256) << "those of a chord, too";
+    EXPECT_EQ(notes[3].length, 512);
 
     PhraseInstance child;
     child.parent = &instance;
