@@ -57,8 +57,9 @@ bool PhraseDef::LendsGenerators() const
 
 void PhraseDef::ApplyRhythmOptions()
 {
-    // The definition may be shorter than the phrase that it is rendered for.
-    options.Apply(rhythm_notes, std::min(std::max(length, rhythm_notes.length), longest_song));
+    // A rhythm may be shorter than the phrase, which then repeats it, or longer than the definition says.
+    int rhythm_length = rhythm_notes.length > 0 ? rhythm_notes.length : length;
+    options.Apply(rhythm_notes, std::clamp(rhythm_length, 0, longest_song));
 }
 
 void PhraseDef::NewRandomSeeds()

@@ -121,15 +121,19 @@ TEST(RhythmOptions, AccentBeats)
     }
 }
 
-TEST(RhythmOptions, MeasureAgainstTheLongerRhythm)
+TEST(RhythmOptions, MeasureAgainstTheRhythm)
 {
-    PhraseDef definition; // has no length of its own, like the built-in ones
-    definition.options.length_mode = RhythmOptions::legato;
-    definition.options.rotation = 25;
-    definition.rhythm_notes = make_rhythm({{0, 64}, {1024, 64}});
-    definition.rhythm_notes.length = 2048;
-    definition.ApplyRhythmOptions();
-    EXPECT_EQ(notes_of(definition.rhythm_notes), (Notes{{512, 1024}, {1536, 1024}}));
+    // The built-in definitions have no length. A longer phrase repeats the rhythm.
+    for (int definition_length : {0, 1024, 8192}) {
+        PhraseDef definition;
+        definition.length = definition_length;
+        definition.options.length_mode = RhythmOptions::legato;
+        definition.options.rotation = 25;
+        definition.rhythm_notes = make_rhythm({{0, 64}, {1024, 64}});
+        definition.rhythm_notes.length = 2048;
+        definition.ApplyRhythmOptions();
+        EXPECT_EQ(notes_of(definition.rhythm_notes), (Notes{{512, 1024}, {1536, 1024}})) << definition_length;
+    }
 }
 
 TEST(RhythmOptions, HumanizeAlikeEachTime)
@@ -157,7 +161,9 @@ TEST(RhythmOptions, BearAnyNumbers)
                 .rotation = number,
                 .beat_level = number,
                 .other_level = number,
-                .humanize_position = number};
+                .humanize_position = number,
+                .humanize_length = number,
+                .humanize_level = number};
             PhraseNoteList rhythm = make_rhythm({{0, 1 << 28}, {1 << 28, 1 << 28}});
             options.Apply(rhythm, longest_song);
             EXPECT_LE(rhythm.events.Count(), 3);
