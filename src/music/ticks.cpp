@@ -144,6 +144,5 @@ int scale_ticks(int ticks, int old_length, int new_length)
 
 int read_ticks(PBuffer& source)
 {
-    constexpr int farthest = 1 << 28;
-    return std::clamp(source.ReadInt32(), -farthest, farthest);
+    return std::clamp(source.ReadInt32(), -longest_song, longest_song);
 }

@@ -50,5 +50,6 @@ int snap_to_grid_up(int position, int grid);
 // What `ticks` of the old length are of the new one, rounded towards zero. The old length is above 0.
 int scale_ticks(int ticks, int old_length, int new_length);
 
-// A stored position or length. Damaged ones come back as at most 2^28, so that sums of a few don't overflow.
+// A stored position or length. Damaged ones come back as those of the longest song at most, which also keeps
+// whatever goes through a phrase step by step from taking forever.
 int read_ticks(PBuffer& source);

@@ -210,9 +210,10 @@ void take_pitch_and_level(PhraseNoteEvent& event, const PhraseNoteEvent& melody_
 
 void PhraseNoteList::Humanize(float position, float note_length, float level, rnd_context* random)
 {
+    constexpr float most = 1000; // files may say anything
     auto humanize = [&](auto change, float percent, rnd_context own_random) {
         if (percent > 0)
-            change(events, percent * 0.01f, random ? *random : own_random);
+            change(events, std::min(percent, most) * 0.01f, random ? *random : own_random);
     };
     humanize(humanize_positions, position, position_seed);
     humanize(humanize_lengths, note_length, length_seed);

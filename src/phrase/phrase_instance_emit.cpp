@@ -1,6 +1,7 @@
 // How an instance is played.
 
 #include "framework/arithmetic.h"
+#include "music/ticks.h"
 #include "phrase/phrase_controller.h"
 #include "phrase/phrase_instance.h"
 #include "phrase/services.h"
@@ -29,7 +30,7 @@ int playing_time(const PhraseNoteEvent& event, bool has_key_switch)
     for (int i = 0; i < event.cc_curves.Count(); i++) {
         const TArray<CurvePoint>& points = event.cc_curves[i].Points();
         if (!points.IsEmpty())
-            time = std::max(time, points[points.Count() - 1].position);
+            time = std::max(time, std::min(points[points.Count() - 1].position, longest_song));
     }
     return time;
 }

@@ -1,5 +1,7 @@
 #include "music/ticks.h"
 
+#include "framework/buffer.h"
+
 #include <gtest/gtest.h>
 
 #include <climits>
@@ -93,4 +95,14 @@ TEST(GridSnapping, LeavesThePositionWithoutAKnownGrid)
         EXPECT_EQ(snap_to_grid_down(77, grid), 77) << grid;
         EXPECT_EQ(snap_to_grid_up(77, grid), 77) << grid;
     }
+}
+
+TEST(StoredTicks, LieWithinTheLongestSong)
+{
+    PBuffer buffer;
+    for (int ticks : {1024, -5, INT_MAX, INT_MIN})
+        buffer.WriteInt32(ticks);
+    buffer.SetPosition(0);
+    for (int expected : {1024, -5, longest_song, -longest_song, 0})
+        EXPECT_EQ(read_ticks(buffer), expected);
 }

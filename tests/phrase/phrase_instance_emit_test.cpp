@@ -1,5 +1,6 @@
 #include "phrase/phrase_instance.h"
 
+#include "music/ticks.h"
 #include "phrase/phrase_controller.h"
 #include "tests/allocation_counter.h"
 #include "tests/phrase/phrase_text.h"
@@ -8,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <cmath>
 
 namespace {
@@ -123,6 +125,16 @@ TEST(PlayedPhrases, SendCurves)
         {1536, 0, 0xB0, 91, 127},
     };
     EXPECT_EQ(play(instance, 1024, 2048, 128), expected);
+}
+
+TEST(PlayedPhrases, BearCurvesWithoutEnd)
+{
+    PhraseInstance instance = make_instance("C4:100+16");
+    MIDICCCurve curve(1);
+    curve.InsertPointAt(INT_MAX, 0.5f);
+    instance.events.events[0].cc_curves.Add(curve);
+    instance.UpdateExtent();
+    EXPECT_EQ(instance.rendered_end, 100 + longest_song);
 }
 
 TEST(PlayedPhrases, TakeNoMemoryWhilePlaying)
