@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 namespace {
 
 // The second beat of 4/4 begins late.
@@ -48,6 +50,17 @@ TEST(BeatTiming, MovesPositionsWithTheirBeat)
     for (const auto& c : cases) {
         EXPECT_EQ(timing.GridToGroove(c.straight), c.groove) << c.straight;
         EXPECT_EQ(timing.GrooveToGrid(c.groove), c.straight) << c.groove;
+    }
+}
+
+TEST(BeatTiming, LeadsNotesBackWhereTheyWere)
+{
+    const BeatTiming timing = make_lazy_groove();
+    for (int position = 0; position < 1024; position++) {
+        int moved = position;
+        for (int change = 0; change < 50; change++)
+            moved = timing.GrooveToGrid(timing.GridToGroove(moved));
+        EXPECT_LE(std::abs(moved - position), 1) << position;
     }
 }
 
