@@ -94,7 +94,6 @@ public:
     // Shows the phrases of another track, as they are after each of its renderings.
     Track* ghost_source = nullptr;
     bool ghost_takes_final_notes = false; // with the changes that variations make to that whole track
-    void SyncGhostInstances();
 
     drummap drum_map; // of a percussion track
     void ApplyDrumMap(const drummap& new_map); // its phrases go on playing the same drums
@@ -146,6 +145,7 @@ private:
     void ReleaseInstance(int place);
     bool CanStay(int place) const;
     void LinkConnectingInstances();
+    void SyncGhostInstances();
 
     void RenderInvalidated();
     void RenderWaitingInstances();

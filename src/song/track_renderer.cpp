@@ -93,13 +93,24 @@ void TrackRenderer::RenderInstance(PhraseInstance& instance)
 {
     bool needs_next = generator_needs_next(instance.def) || variation_needs_next(instance);
     PhraseInstance* next = needs_next ? FindNext(instance) : nullptr;
-    RenderOnce(instance, nullptr);
+    if (next)
+        RenderAhead(instance);
+    else
+        RenderOnce(instance, nullptr);
     if (has_ghosts_)
         instance.baked_events = instance.events;
     if (next) {
-        RenderOnce(*next, nullptr);
+        RenderAhead(*next);
         RenderOnce(instance, next);
     }
+}
+
+// Its generator runs again when its turn comes.
+void TrackRenderer::RenderAhead(PhraseInstance& instance)
+{
+    uint32_t stale = instance.def.flags & PhraseDef::stale;
+    RenderOnce(instance, nullptr);
+    instance.def.flags |= stale;
 }
 
 // Variations get notes that are resolved, and may write others: so that is done twice.

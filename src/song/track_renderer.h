@@ -23,6 +23,7 @@ public:
 
 private:
     void RenderInstance(PhraseInstance& instance);
+    void RenderAhead(PhraseInstance& instance);
     void RenderOnce(PhraseInstance& instance, const PhraseInstance* next);
     bool Vary(PhraseInstance& instance, const controller_parameters& context);
     void VaryTrack();

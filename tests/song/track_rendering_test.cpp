@@ -58,6 +58,13 @@ void lower_resolved_notes(PhraseController&, PhraseInstance& instance, const con
         event.note--;
 }
 
+// Its only note is the first one of the next phrase.
+void anticipate_next_phrase(PhraseController&, PhraseInstance& instance, const controller_parameters& context)
+{
+    instance.def.notes = read_phrase(1024, "C4:0+64");
+    instance.def.notes.events[0].SetPitch(note_absolute, context.GetOption(fourcc("Xnot"), 1));
+}
+
 // Adds a note for what it is told of the next phrase.
 void lead_to_next_phrase(PhraseController&, PhraseInstance& instance, const controller_parameters& context)
 {
@@ -210,6 +217,23 @@ TEST_F(TrackRendering, TellsPhrasesWhereTheyLead)
     follower->parent = phrase.get();
     track->AddPhraseInstance(follower, bar);
     EXPECT_EQ(Notes(phrase), "60 59") << "it leads to its own first note";
+}
+
+TEST_F(TrackRendering, TellsGeneratorsWhereTheyLead)
+{
+    std::vector<std::shared_ptr<PhraseInstance>> phrases;
+    for (int i = 0; i < 3; i++) {
+        PhraseDef definition;
+        definition.length = bar;
+        definition.flags = PhraseDef::generated | PhraseDef::stale | PhraseDef::needs_next_phrase;
+        definition.generator_controller = make_variation(anticipate_next_phrase);
+        phrases.push_back(std::make_shared<PhraseInstance>(definition));
+        track->AddPhraseInstance(phrases.back(), i * bar);
+    }
+    auto last = add_instance(*track, 3 * bar, bar, "G4:0+64");
+    song.PrepareTracks();
+    EXPECT_EQ(notes_text(phrases[2]->events), "67");
+    EXPECT_FALSE(phrases[2]->def.flags & PhraseDef::stale);
 }
 
 TEST_F(TrackRendering, WaitsForThePhrasesOfOtherTracks)
