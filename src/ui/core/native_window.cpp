@@ -1,5 +1,6 @@
 #include "ui/core/native_window.h"
 
+#include "platform/clock.h"
 #include "platform/message_box.h"
 #include "ui/core/sdl_session.h"
 
@@ -22,6 +23,16 @@ int clamp_size(int size)
 int clamp_limit(float limit, int none)
 {
     return limit < 0 ? none : static_cast<int>(std::clamp(limit, 1.0f, static_cast<float>(largest_size)));
+}
+
+bool is_button_held(Display* display)
+{
+    constexpr unsigned buttons = Button1Mask | Button2Mask | Button3Mask;
+    Window root, child;
+    int root_x, root_y, x, y;
+    unsigned state = 0;
+    XQueryPointer(display, DefaultRootWindow(display), &root, &child, &root_x, &root_y, &x, &y, &state);
+    return state & buttons;
 }
 
 NativeHandle x11_window(SDL_Window* window)
@@ -51,7 +62,7 @@ std::shared_ptr<NativeWindow> NativeWindow::Open(
 
 NativeWindow::NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client)
     : session_(session), window_(window), handle_(x11_window(window)), host_(host), client_(client),
-      pointer_([this](const PointerEvent& event) {
+      opened_us_(platform::steady_us()), pointer_([this](const PointerEvent& event) {
           if (window_)
               client_.OnPointer(event);
       }),
@@ -123,8 +134,23 @@ void NativeWindow::SetSizeLimits(float min_width, float max_width, float min_hei
 void NativeWindow::FollowHost(int width, int height)
 {
     WindowSize size{width, height};
-    if (size != std::exchange(host_size_, size))
-        Resize(width, height);
+    if (size == std::exchange(host_size_, size))
+        return;
+    if (IsAroundUs(size))
+        host_margin_ = {width - size_.width, height - size_.height};
+    else
+        Resize(width - host_margin_.width, height - host_margin_.height);
+}
+
+// Some hosts keep their window a few pixels larger than ours, whatever size we have: both would grow for
+// ever. They show it soon after the opening, and nobody drags an edge then.
+bool NativeWindow::IsAroundUs(WindowSize host) const
+{
+    constexpr int64_t longest_us = 3'000'000;
+    constexpr int largest_margin = 32;
+    auto is_margin = [](int pixels) { return pixels >= 0 && pixels <= largest_margin; };
+    return is_margin(host.width - size_.width) && is_margin(host.height - size_.height)
+        && platform::steady_us() < opened_us_ + longest_us && !is_button_held(session_.XDisplay());
 }
 
 void NativeWindow::FitPixels()

@@ -48,7 +48,8 @@ public:
 
     void HandleEvent(const _XEvent& event); // of this window
 
-    // The host's window may have been larger than ours from the start: only a change counts.
+    // The host's window has this size now. It may have been larger than ours from the start: only a change
+    // counts.
     void FollowHost(int width, int height);
 
     void RunFrame();
@@ -62,6 +63,7 @@ private:
     void HandleButton(const _XEvent& event);
     void HandleWheel(const _XEvent& event);
     void AskPointer();
+    bool IsAroundUs(WindowSize host) const;
     void FitPixels();
     void AskForKeyboard(bool is_wanted);
     void SettleKeyboard();
@@ -75,6 +77,8 @@ private:
 
     WindowSize size_; // as X tells it
     WindowSize host_size_;
+    WindowSize host_margin_; // that the host keeps beside us
+    const int64_t opened_us_;
     std::atomic<WindowSize> asked_size_ = WindowSize();
     WindowPixels pixels_;
     WindowSize painted_size_; // that the client has been told

@@ -199,6 +199,15 @@ TEST_F(ThreadsPlatformWindow, KeepsToItsLimitsWithoutAHost)
     EXPECT_TRUE(own_client.Saw("size 100 90"));
 }
 
+TEST_F(ThreadsPlatformWindow, LeavesTheHostItsMargin)
+{
+    host->Resize(400, 306); // of 400 x 300
+    client.WaitForFrames(3);
+    EXPECT_EQ(window->Size(), (WindowSize{400, 300}));
+    host->Resize(500, 406);
+    EXPECT_TRUE(client.Saw("size 500 400"));
+}
+
 TEST_F(ThreadsPlatformWindow, OutlivesTheHostsWindow)
 {
     host->Destroy();
