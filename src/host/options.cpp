@@ -1,6 +1,7 @@
 #include "host/options.h"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
 #include <string_view>
 
@@ -39,7 +40,8 @@ constexpr Option known_options[] = {
     {"--tempo", [](auto value, auto& options) { return read_number(value, options.tempo, 1.0, 1000.0); }},
     {"--signature",
         [](auto value, auto& options) {
-            return read_pair(value, '/', options.numerator, options.denominator, 1, 64);
+            return read_pair(value, '/', options.numerator, options.denominator, 1, 64)
+                && std::has_single_bit(static_cast<unsigned>(options.denominator));
         }},
     {"--loop",
         [](auto value, auto& options) {
@@ -49,7 +51,7 @@ constexpr Option known_options[] = {
     {"--from",
         [](auto value, auto& options) { return read_number(value, options.start, 0.0, last_position); }},
     {"--rate",
-        [](auto value, auto& options) { return read_number(value, options.sample_rate, 8000, 384000); }},
+        [](auto value, auto& options) { return read_number(value, options.sample_rate, 8000, 96000); }},
     {"--block", [](auto value, auto& options) { return read_number(value, options.block_size, 1, 65536); }},
     {"--state",
         [](auto value, auto& options) {

@@ -9,9 +9,9 @@ struct HostOptions {
     std::string song; // a MIDI file to drop on the plug-in
 
     // The transport. Positions are in quarter notes.
-    double tempo = 120;
-    int numerator = 4;
-    int denominator = 4;
+    double tempo = 0; // 0 = the song's, as is the time signature
+    int numerator = 0;
+    int denominator = 0;
     double loop_start = 0;
     double loop_end = 0; // no loop when it doesn't lie behind the start
     double start = 0;

@@ -41,12 +41,12 @@ void Transport::SetSignature(int numerator, int denominator)
     now_.denominator = denominator;
 }
 
-void Transport::SetLoop(double start, double end)
+void Transport::SetLoop(double start, double end, bool is_looping)
 {
     std::lock_guard guard(mutex_);
     now_.loop_start = start;
     now_.loop_end = end;
-    now_.is_looping = end > start;
+    now_.is_looping = is_looping && end > start;
 }
 
 void Transport::MoveOn(int frames)

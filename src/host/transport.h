@@ -16,7 +16,7 @@ public:
     void MoveTo(double position);
     void SetTempo(double tempo); // above 0
     void SetSignature(int numerator, int denominator);
-    void SetLoop(double start, double end); // no loop when it doesn't end behind its start
+    void SetLoop(double start, double end, bool is_looping = true); // never when it has no length
 
     // Where the next block starts. One that crosses the end of the loop goes on at the loop's start.
     void MoveOn(int frames);

@@ -75,15 +75,23 @@ std::string temp_folder()
     return error ? "/tmp" : absolute_path(folder);
 }
 
+std::vector<std::string> shared_folders()
+{
+    std::vector<std::string> folders;
+    const char* variable = getenv("XDG_DATA_DIRS");
+    std::istringstream listed(variable && *variable ? variable : "/usr/local/share:/usr/share");
+    for (std::string folder; std::getline(listed, folder, ':');) {
+        if (folder.starts_with('/'))
+            folders.push_back(absolute_path(folder));
+    }
+    return folders;
+}
+
 std::vector<std::string> font_folders()
 {
     std::vector<std::string> folders = {public_documents_folder() + "/fonts", home_folder() + "/.fonts"};
-    const char* variable = getenv("XDG_DATA_DIRS");
-    std::istringstream data_folders(variable && *variable ? variable : "/usr/local/share:/usr/share");
-    for (std::string folder; std::getline(data_folders, folder, ':');) {
-        if (folder.starts_with('/'))
-            folders.push_back(absolute_path(folder) + "/fonts");
-    }
+    for (const std::string& folder : shared_folders())
+        folders.push_back(folder + "/fonts");
     return folders;
 }
 

@@ -13,6 +13,9 @@ std::string public_documents_folder();
 
 std::string temp_folder();
 
+// Where packages put what programs share: fonts, sounds. Not all of them may exist.
+std::vector<std::string> shared_folders();
+
 // Where fonts are installed, the user's own first. Not all of them may exist.
 std::vector<std::string> font_folders();
 

@@ -1,0 +1,246 @@
+#include "host/frame_window.h"
+
+#include "platform/clock.h"
+#include "ui/core/color_manager.h"
+#include "ui/core/modifier_query.h"
+#include "ui/core/x11_errors.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/keysym.h>
+#include <algorithm>
+
+namespace {
+
+constexpr int least_content_height = 100;
+
+PPoint point(int x, int y)
+{
+    return {static_cast<float>(x), static_cast<float>(y)};
+}
+
+Atom atom(Display* display, const char* name)
+{
+    return XInternAtom(display, name, False);
+}
+
+// For the window manager
+void describe_window(Display* display, Window window, const std::string& title, XSizeHints size)
+{
+    XWMHints hints{};
+    hints.flags = InputHint;
+    hints.input = True; // the keyboard is ours, the plug-in borrows it
+    char name[] = "quorvane-host";
+    XClassHint window_class{name, name};
+    XSetWMProperties(display, window, nullptr, nullptr, nullptr, 0, &size, &hints, &window_class);
+    XStoreName(display, window, title.c_str());
+    XChangeProperty(display, window, atom(display, "_NET_WM_NAME"), atom(display, "UTF8_STRING"), 8,
+        PropModeReplace, reinterpret_cast<const unsigned char*>(title.data()),
+        static_cast<int>(title.size()));
+    Atom close = atom(display, "WM_DELETE_WINDOW");
+    XSetWMProtocols(display, window, &close, 1);
+}
+
+}
+
+std::unique_ptr<FrameWindow> FrameWindow::Open(const std::string& title, const Bar& bar, WindowSize content)
+{
+    Display* display = XOpenDisplay(nullptr);
+    if (!display)
+        return nullptr;
+    std::unique_ptr<FrameWindow> window(new FrameWindow(display, bar));
+    window->Create(title, content);
+    return window->window_ ? std::move(window) : nullptr;
+}
+
+FrameWindow::FrameWindow(Display* display, const Bar& bar)
+    : display_(display), errors_(std::make_unique<X11ErrorGuard>(ConnectionNumber(display))), bar_(bar)
+{
+    XkbSetDetectableAutoRepeat(display, True, nullptr);
+}
+
+FrameWindow::~FrameWindow()
+{
+    if (painter_)
+        XFreeGC(display_, painter_);
+    XCloseDisplay(display_); // with all windows
+}
+
+void FrameWindow::Create(const std::string& title, WindowSize content)
+{
+    constexpr int pixel_depth = 24;
+    int screen = DefaultScreen(display_);
+    XVisualInfo colors;
+    if (!XMatchVisualInfo(display_, screen, pixel_depth, TrueColor, &colors))
+        return;
+    WindowSize size{std::max(content.width, bar_.least_width), content.height + bar_.height};
+
+    Window root = RootWindow(display_, screen);
+    XSetWindowAttributes attributes{};
+    attributes.colormap = XCreateColormap(display_, root, colors.visual, AllocNone);
+    attributes.bit_gravity = NorthWestGravity; // keeps the picture while the size changes
+    attributes.event_mask = KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask
+        | PointerMotionMask | LeaveWindowMask | ExposureMask | StructureNotifyMask;
+    unsigned long given = CWColormap | CWBitGravity | CWEventMask | CWBorderPixel;
+    window_ = XCreateWindow(display_, root, 0, 0, size.width, size.height, 0, pixel_depth, InputOutput,
+        colors.visual, given, &attributes);
+    painter_ = XCreateGC(display_, window_, 0, nullptr);
+
+    XSizeHints hints{};
+    hints.flags = PMinSize;
+    hints.min_width = bar_.least_width;
+    hints.min_height = bar_.height;
+    if (content.height > 0) {
+        hints.min_height += least_content_height;
+        content_ = XCreateSimpleWindow(display_, window_, 0, bar_.height, size.width, content.height, 0, 0,
+            UIColorManager::Instance().GetColor(UIColor::window_background) & 0xFFFFFF);
+        XMapWindow(display_, content_);
+    }
+    describe_window(display_, window_, title, hints);
+    FollowSize(size);
+    XMapWindow(display_, window_);
+    XSync(display_, False); // others may look for the window now
+}
+
+bool FrameWindow::ResizeContent(WindowSize size)
+{
+    constexpr int64_t longest_wait_us = 200'000;
+    WindowSize wanted{std::max(size.width, bar_.least_width), size.height + bar_.height};
+    if (size_ == wanted)
+        return true;
+    XResizeWindow(display_, window_, wanted.width, wanted.height);
+    int64_t end = platform::steady_us() + longest_wait_us;
+    for (int64_t now = 0; size_ != wanted && now < end; now = platform::steady_us()) {
+        HandleEvents();
+        if (size_ != wanted)
+            poller_.Wait(std::array{ConnectionNumber(display_)}, end);
+    }
+    return size_ == wanted;
+}
+
+bool FrameWindow::Run(int64_t until_us)
+{
+    ForgetLostKey();
+    do {
+        HandleEvents();
+        Paint();
+        poller_.Wait(std::array{ConnectionNumber(display_)}, until_us);
+    } while (!is_closed_ && platform::steady_us() < until_us);
+    return !is_closed_;
+}
+
+void FrameWindow::HandleEvents()
+{
+    while (XPending(display_) > 0) {
+        XEvent event;
+        XNextEvent(display_, &event);
+        HandleEvent(event);
+    }
+}
+
+void FrameWindow::HandleEvent(XEvent& event)
+{
+    switch (event.type) {
+    case ConfigureNotify:
+        return FollowSize({event.xconfigure.width, event.xconfigure.height});
+    case Expose:
+        is_exposed_ = true;
+        return;
+    case MotionNotify:
+        return bar_.client.OnPointer({PointerAction::move, point(event.xmotion.x, event.xmotion.y)});
+    case LeaveNotify:
+        return bar_.client.OnPointer({PointerAction::leave, point(event.xcrossing.x, event.xcrossing.y)});
+    case ButtonPress:
+    case ButtonRelease:
+        return HandleButton(event);
+    case KeyPress:
+    case KeyRelease:
+        return HandleKey(event);
+    case MappingNotify:
+        XRefreshKeyboardMapping(&event.xmapping);
+        return;
+    case ClientMessage: // there is one kind
+        is_closed_ = true;
+        return bar_.client.OnHostGone();
+    }
+}
+
+void FrameWindow::HandleButton(const XEvent& event)
+{
+    const XButtonEvent& button = event.xbutton;
+    PPoint at = point(button.x, button.y);
+    bool is_press = event.type == ButtonPress;
+    int keys = modifier_keys_at(button.state);
+    if (is_press && (button.button == Button4 || button.button == Button5))
+        bar_.client.OnWheel({at, button.button == Button4 ? 1.0f : -1.0f, keys});
+    else if (button.button == Button1)
+        bar_.client.OnPointer(
+            {is_press ? PointerAction::press : PointerAction::release, at, pointer_left, 1, keys});
+}
+
+void FrameWindow::HandleKey(XEvent& event)
+{
+    constexpr int home_key = 1;
+    XKeyEvent& key = event.xkey;
+    if (event.type == KeyRelease) {
+        if (key.keycode == held_key_)
+            held_key_ = 0;
+        return;
+    }
+    if (key.keycode == held_key_)
+        return;
+    held_key_ = key.keycode;
+    KeySym symbol = XLookupKeysym(&key, 0);
+    KeyEvent told;
+    told.key = symbol == XK_Home ? home_key : symbol < 128 ? static_cast<int>(symbol) : 0;
+    told.modifiers = modifier_keys_at(key.state);
+    bar_.client.OnKey(told);
+}
+
+// Its release went to another window.
+void FrameWindow::ForgetLostKey()
+{
+    if (held_key_ == 0)
+        return;
+    char keys[32]; // a bit for each
+    XQueryKeymap(display_, keys);
+    if (!(keys[held_key_ / 8] >> held_key_ % 8 & 1))
+        held_key_ = 0;
+}
+
+void FrameWindow::FollowSize(WindowSize size)
+{
+    if (size == size_)
+        return;
+    size_ = size;
+    pixels_.assign(static_cast<size_t>(size.width) * bar_.height, 0);
+    view_ = {pixels_.data(), size.width, bar_.height};
+    bar_.client.OnResize(size.width, bar_.height);
+    if (content_)
+        XResizeWindow(display_, content_, size.width, std::max(size.height - bar_.height, 1));
+}
+
+void FrameWindow::Paint()
+{
+    PRect painted = bar_.client.OnFrame(view_);
+    if (std::exchange(is_exposed_, false))
+        painted = view_.Area();
+    if (!painted.HasArea())
+        return;
+    auto [left, top, right, bottom] = painted;
+    XImage image{};
+    image.width = view_.width;
+    image.height = view_.height;
+    image.format = ZPixmap;
+    image.data = reinterpret_cast<char*>(view_.pixels);
+    image.byte_order = image.bitmap_bit_order = LSBFirst;
+    image.bitmap_unit = image.bitmap_pad = image.bits_per_pixel = 32;
+    image.depth = 24;
+    XInitImage(&image);
+    XPutImage(display_, window_, painter_, &image, static_cast<int>(left), static_cast<int>(top),
+        static_cast<int>(left), static_cast<int>(top), static_cast<unsigned>(right - left),
+        static_cast<unsigned>(bottom - top));
+    XFlush(display_);
+}

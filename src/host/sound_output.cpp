@@ -1,0 +1,78 @@
+#include "host/sound_output.h"
+
+#include <algorithm>
+#include <alsa/asoundlib.h>
+#include <fluidsynth.h>
+
+namespace {
+
+// A missing device is no error, but both libraries write a page about it.
+class NoComplaints {
+public:
+    NoComplaints()
+    {
+        fluid_set_log_function(FLUID_ERR, nullptr, nullptr);
+        snd_lib_error_set_handler(Ignore);
+    }
+    ~NoComplaints()
+    {
+        fluid_set_log_function(FLUID_ERR, fluid_default_log_function, nullptr);
+        snd_lib_error_set_handler(nullptr);
+    }
+    NoComplaints(const NoComplaints&) = delete;
+
+private:
+    static void Ignore(const char*, int, const char*, int, const char*, ...) { }
+};
+
+int fill_period(void* source, int frames, int, float**, int, float** outputs)
+{
+    size_t size = static_cast<size_t>(frames);
+    (*static_cast<const SoundOutput::Source*>(source))({outputs[0], size}, {outputs[1], size});
+    return FLUID_OK;
+}
+
+}
+
+SoundOutput::SoundOutput(Source source, int sample_rate, int period, std::span<const SoundDevice> devices)
+    : source_(std::move(source)), settings_(new_fluid_settings(), delete_fluid_settings),
+      driver_(nullptr, delete_fluid_audio_driver)
+{
+    constexpr int shortest_period = 64; // FluidSynth's limits
+    constexpr int longest_period = 8192;
+    period = std::clamp(period, shortest_period, longest_period);
+    fluid_settings_setnum(settings_.get(), "synth.sample-rate", sample_rate);
+    fluid_settings_setint(settings_.get(), "audio.period-size", period);
+    fluid_settings_setint(settings_.get(), "audio.periods", 3);
+
+    for (const SoundDevice& device : devices) {
+        Open(device);
+        if (driver_)
+            return;
+    }
+    std::chrono::nanoseconds length(1'000'000'000ll * period / sample_rate);
+    unheard_[0].resize(period);
+    unheard_[1].resize(period);
+    silence_ = std::jthread([=, this](const std::stop_token& end) { RunInSilence(length, end); });
+}
+
+void SoundOutput::Open(const SoundDevice& device)
+{
+    NoComplaints quiet;
+    fluid_settings_setstr(settings_.get(), "audio.driver", device.driver);
+    if (device.alsa_device)
+        fluid_settings_setstr(settings_.get(), "audio.alsa.device", device.alsa_device);
+    driver_.reset(new_fluid_audio_driver2(settings_.get(), fill_period, const_cast<Source*>(&source_)));
+}
+
+void SoundOutput::RunInSilence(std::chrono::nanoseconds length, const std::stop_token& end)
+{
+    auto due = std::chrono::steady_clock::now();
+    while (!end.stop_requested()) {
+        std::ranges::fill(unheard_[0], 0.0f);
+        std::ranges::fill(unheard_[1], 0.0f);
+        source_(unheard_[0], unheard_[1]);
+        due = std::max(due + length, std::chrono::steady_clock::now()); // what was missed is missed
+        std::this_thread::sleep_until(due);
+    }
+}

@@ -1,0 +1,269 @@
+#include "host/transport_bar.h"
+
+#include "framework/fourcc.h"
+#include "host/transport.h"
+#include "host/transport_numbers.h"
+#include "ui/core/color_manager.h"
+#include "ui/core/font_engine.h"
+#include "ui/core/keyboard.h"
+#include "ui/core/shapes.h"
+#include "ui/core/svg_icon.h"
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+constexpr int space_key = 32;
+constexpr int home_key = 1;
+
+constexpr uint32_t caption_color = darker(UIColor::label, 60);
+
+void play_or_stop(Transport& transport)
+{
+    transport.SetPlaying(!transport.Now().is_playing);
+}
+
+void go_to_start(Transport& transport)
+{
+    transport.MoveTo(0);
+}
+
+void switch_loop(Transport& transport)
+{
+    HostTransport now = transport.Now();
+    transport.SetLoop(now.loop_start, now.loop_end, !now.is_looping);
+}
+
+// Round, in the middle of the bar's height.
+struct Button {
+    float x; // of its centre
+    float radius;
+    int icon_size;
+    bool is_main; // has a ground, in the accent's colour when it is on; others have a coloured icon
+    uint32_t (*icon)(const HostTransport& now);
+    bool (*is_on)(const HostTransport& now);
+    void (*press)(Transport& transport);
+
+    PPoint Centre() const { return {x, TransportBar::height / 2.0f}; }
+    PRect Frame() const
+    {
+        PPoint centre = Centre();
+        return {centre.x - radius, centre.y - radius, centre.x + radius, centre.y + radius};
+    }
+};
+
+constexpr Button buttons[] = {
+    {24, 16, 22, false, [](const HostTransport&) { return fourcc("SBCK"); },
+        [](const HostTransport&) { return false; }, go_to_start},
+    {63, 19, 24, true,
+        [](const HostTransport& now) { return now.is_playing ? fourcc("STOP") : fourcc("PLAY"); },
+        [](const HostTransport& now) { return now.is_playing; }, play_or_stop},
+    {341, 16, 20, false, [](const HostTransport&) { return fourcc("REPE"); },
+        [](const HostTransport& now) { return now.is_looping; }, switch_loop},
+};
+
+// Where a number stands. When the pointer is over it, arrows show that it can be changed: on the far side of
+// the edge to which the text keeps.
+struct Number {
+    const char* caption;
+    float left;
+    float width;
+    bool keeps_right;
+    bool is_of_loop;
+    const TransportNumber& value;
+
+    static constexpr float top = 23;
+    static constexpr float bottom = TransportBar::height - 5;
+    static constexpr float middle = (top + bottom) / 2;
+    PRect Frame() const { return {left, top, left + width, bottom}; }
+};
+
+constexpr Number numbers[] = {
+    {"Position", 92, 78, false, false, TransportNumbers::position},
+    {"Tempo", 172, 66, false, false, TransportNumbers::tempo},
+    {"Signature", 238, 38, true, false, TransportNumbers::numerator},
+    {"", 273, 43, false, false, TransportNumbers::denominator},
+    {"Loop from", 364, 66, false, true, TransportNumbers::loop_start},
+    {"to", 430, 66, false, true, TransportNumbers::loop_end},
+};
+
+// -1 = none
+template <typename Part> int part_at(std::span<const Part> parts, PPoint point)
+{
+    auto found = std::ranges::find_if(parts, [&](const Part& part) { return part.Frame().Contains(point); });
+    return found == parts.end() ? -1 : static_cast<int>(found - parts.begin());
+}
+
+uint32_t color(uint32_t id)
+{
+    return UIColorManager::Instance().GetColor(id);
+}
+
+void draw_icon(const PBufferWindow& pixels, uint32_t code, uint32_t id, int size, PPoint centre)
+{
+    float half = static_cast<float>(size) / 2;
+    buffer_blit(pixels, *get_svg_icon(code, color(id), size), FillMode::blend,
+        {centre.x - half, centre.y - half, centre.x + half, centre.y + half});
+}
+
+// Under a number that can be changed
+void paint_ground(const PBufferWindow& pixels, const PRect& frame, bool has_arrows_left)
+{
+    constexpr float corner = 4;
+    uint32_t ground = color(UIColor::icon_hover);
+    auto [left, top, right, bottom] = frame;
+    buffer_fill_rect(pixels, FillMode::copy, ground, {left + corner, top, right - corner, bottom});
+    buffer_fill_rect(pixels, FillMode::copy, ground, {left, top + corner, right, bottom - corner});
+    for (float x : {left + corner, right - corner}) {
+        for (float y : {top + corner, bottom - corner})
+            buffer_draw_disc(pixels, FillMode::blend, ground, {x, y}, corner);
+    }
+    float x = has_arrows_left ? left + 8 : right - 8;
+    draw_icon(pixels, fourcc("arr^"), UIColor::label, 12, {x, Number::middle - 5});
+    draw_icon(pixels, fourcc("arrv"), UIColor::label, 12, {x, Number::middle + 5});
+}
+
+}
+
+void TransportBar::SetNotice(const PString& text)
+{
+    notice_ = text;
+    is_painted_ = false;
+}
+
+void TransportBar::OnPointer(const PointerEvent& event)
+{
+    is_painted_ = false;
+    pointer_ = event.action == PointerAction::leave ? PPoint{-1, -1} : event.at;
+    if (event.action == PointerAction::press && event.button == pointer_left)
+        return Press(event);
+    if (dragged_number_ < 0)
+        return;
+    FollowDrag(event.at.y);
+    if (event.action != PointerAction::release)
+        return;
+    if (!has_changed_)
+        numbers[dragged_number_].value.change(transport_, event.at.y < Number::middle ? 1 : -1, is_fine_);
+    dragged_number_ = -1;
+}
+
+void TransportBar::Press(const PointerEvent& event)
+{
+    int button = part_at<Button>(buttons, event.at);
+    if (button >= 0)
+        return buttons[button].press(transport_);
+    dragged_number_ = part_at<Number>(numbers, event.at);
+    drag_y_ = event.at.y;
+    is_fine_ = event.modifiers & ModifierKey::shift;
+    has_changed_ = false;
+}
+
+void TransportBar::FollowDrag(float y)
+{
+    constexpr float step = 8; // pixels
+    int steps = static_cast<int>((drag_y_ - y) / step);
+    if (steps == 0)
+        return;
+    drag_y_ -= static_cast<float>(steps) * step;
+    has_changed_ = true;
+    numbers[dragged_number_].value.change(transport_, steps, is_fine_);
+}
+
+void TransportBar::OnWheel(const WheelEvent& event)
+{
+    int number = part_at<Number>(numbers, event.at);
+    if (number >= 0)
+        numbers[number].value.change(
+            transport_, event.delta > 0 ? 1 : -1, event.modifiers & ModifierKey::shift);
+}
+
+bool TransportBar::OnKey(const KeyEvent& event)
+{
+    if (event.key == space_key)
+        play_or_stop(transport_);
+    else if (event.key == home_key)
+        go_to_start(transport_);
+    else
+        return false;
+    return true;
+}
+
+PRect TransportBar::OnFrame(PBufferWindow& pixels)
+{
+    HostTransport now = transport_.Now();
+    if (is_painted_ && now == shown_)
+        return {};
+    is_painted_ = true;
+    shown_ = now;
+    Paint(pixels);
+    return pixels.clip;
+}
+
+void TransportBar::Paint(const PBufferWindow& pixels) const
+{
+    buffer_fill_rect(pixels, FillMode::copy, color(darker(UIColor::window_background, 60)), pixels.clip);
+    PaintButtons(pixels);
+    PaintNumbers(pixels);
+    if (!notice_.IsEmpty())
+        PaintNotice(pixels);
+}
+
+void TransportBar::PaintButtons(const PBufferWindow& pixels) const
+{
+    int hovered = part_at<Button>(buttons, pointer_);
+    for (int i = 0; const Button& button : buttons) {
+        bool is_hovered = i++ == hovered;
+        bool is_on = button.is_on(shown_);
+        uint32_t icon = UIColor::icon;
+        if (button.is_main) {
+            uint32_t ground = is_on ? UIColor::selection_active : UIColor::icon_hover;
+            buffer_draw_disc(pixels, FillMode::blend, color(is_hovered ? lighter(ground, 30) : ground),
+                button.Centre(), button.radius);
+            icon = is_on ? UIColor::text_on_active : icon;
+        } else {
+            if (is_hovered)
+                buffer_draw_disc(
+                    pixels, FillMode::blend, color(UIColor::icon_hover), button.Centre(), button.radius);
+            icon = is_on ? UIColor::icon_on : icon;
+        }
+        draw_icon(pixels, button.icon(shown_), icon, button.icon_size, button.Centre());
+    }
+}
+
+void TransportBar::PaintNumbers(const PBufferWindow& pixels) const
+{
+    constexpr int margin = 6;
+    PFontEngine& fonts = PFontEngine::Instance();
+    auto caption_font = fonts.GetFont(11, "system");
+    auto font = fonts.GetFont(17, "system");
+    int hovered = dragged_number_ >= 0 ? dragged_number_ : part_at<Number>(numbers, pointer_);
+    for (int i = 0; const Number& number : numbers) {
+        PRect frame = number.Frame();
+        if (i++ == hovered)
+            paint_ground(pixels, frame, number.keeps_right);
+        PString text = number.value.text(shown_);
+        int x = static_cast<int>(frame.left) + margin;
+        if (number.keeps_right)
+            x = static_cast<int>(frame.right) - 2 - fonts.MeasureText(text, *font).width;
+        bool is_unused = number.is_of_loop && !shown_.is_looping;
+        fonts.DrawText(pixels, text, *font, color(is_unused ? caption_color : UIColor::text), x, 26);
+        fonts.DrawText(pixels, number.caption, *caption_font, color(caption_color),
+            number.keeps_right ? static_cast<int>(frame.right) - 12 : x, 9);
+    }
+}
+
+void TransportBar::PaintNotice(const PBufferWindow& pixels) const
+{
+    constexpr int icon_size = 18;
+    constexpr int margin = 14;
+    PFontEngine& fonts = PFontEngine::Instance();
+    auto font = fonts.GetSystemFont();
+    PTextSize size = fonts.MeasureText(notice_, *font);
+    int x = pixels.width - size.width - margin;
+    if (x - icon_size - margin < least_width)
+        return;
+    fonts.DrawText(pixels, notice_, *font, color(UIColor::label), x, (height - size.height) / 2);
+    draw_icon(pixels, fourcc("warn"), UIColor::icon_orange, icon_size,
+        {static_cast<float>(x - icon_size), height / 2.0f});
+}
