@@ -89,11 +89,13 @@ void FrameWindow::Create(const std::string& title, WindowSize content)
     painter_ = XCreateGC(display_, window_, 0, nullptr);
 
     XSizeHints hints{};
-    hints.flags = PMinSize;
+    hints.flags = PMinSize | PMaxSize;
     hints.min_width = bar_.least_width;
-    hints.min_height = bar_.height;
+    hints.max_width = INT16_MAX;
+    hints.min_height = hints.max_height = bar_.height;
     if (content.height > 0) {
         hints.min_height += least_content_height;
+        hints.max_height = INT16_MAX;
         content_ = XCreateSimpleWindow(display_, window_, 0, bar_.height, size.width, content.height, 0, 0,
             UIColorManager::Instance().GetColor(UIColor::window_background) & 0xFFFFFF);
         XMapWindow(display_, content_);

@@ -105,13 +105,14 @@ void end_on_signals()
 // False without a display.
 bool play_in_window(const HostOptions& options, PluginHost& host)
 {
+    end_on_signals();
     std::unique_ptr<PluginWindow> window = PluginWindow::Open(host);
     if (!window)
         return false;
-    end_on_signals();
     host.transport.SetPlaying(!options.song.empty());
     Player player(host, options.sample_rate, options.block_size);
-    window->Bar().SetNotice(player.Problem());
+    if (const char* problem = player.Problem())
+        window->Bar().SetNotice(problem);
     while (!is_asked_to_end && window->RunFrame()) { }
     return true;
 }
@@ -120,6 +121,8 @@ bool play_in_window(const HostOptions& options, PluginHost& host)
 
 int main(int count, char** arguments)
 {
+    if (count == 2 && std::string_view(arguments[1]) == "--help")
+        return std::fputs(usage, stdout) == EOF;
     HostOptions options;
     std::string error;
     if (!read_options({arguments + 1, static_cast<size_t>(count - 1)}, options, error))

@@ -40,9 +40,9 @@ struct Button {
     float x; // of its centre
     float radius;
     int icon_size;
-    bool is_main; // has a ground, in the accent's colour when it is on; others have a coloured icon
+    bool is_main = false; // has a ground, in the accent's colour when it is on; others have a coloured icon
     uint32_t (*icon)(const HostTransport& now);
-    bool (*is_on)(const HostTransport& now);
+    bool (*is_on)(const HostTransport& now) = [](const HostTransport&) { return false; };
     void (*press)(Transport& transport);
 
     PPoint Centre() const { return {x, TransportBar::height / 2.0f}; }
@@ -54,24 +54,39 @@ struct Button {
 };
 
 constexpr Button buttons[] = {
-    {24, 16, 22, false, [](const HostTransport&) { return fourcc("SBCK"); },
-        [](const HostTransport&) { return false; }, go_to_start},
-    {63, 19, 24, true,
-        [](const HostTransport& now) { return now.is_playing ? fourcc("STOP") : fourcc("PLAY"); },
-        [](const HostTransport& now) { return now.is_playing; }, play_or_stop},
-    {341, 16, 20, false, [](const HostTransport&) { return fourcc("REPE"); },
-        [](const HostTransport& now) { return now.is_looping; }, switch_loop},
+    {
+        .x = 24,
+        .radius = 16,
+        .icon_size = 22,
+        .icon = [](const HostTransport&) { return fourcc("SBCK"); },
+        .press = go_to_start,
+    },
+    {
+        .x = 63,
+        .radius = 19,
+        .icon_size = 24,
+        .is_main = true,
+        .icon = [](const HostTransport& now) { return now.is_playing ? fourcc("STOP") : fourcc("PLAY"); },
+        .is_on = [](const HostTransport& now) { return now.is_playing; },
+        .press = play_or_stop,
+    },
+    {
+        .x = 341,
+        .radius = 16,
+        .icon_size = 20,
+        .icon = [](const HostTransport&) { return fourcc("REPE"); },
+        .is_on = [](const HostTransport& now) { return now.is_looping; },
+        .press = switch_loop,
+    },
 };
 
-// Where a number stands. When the pointer is over it, arrows show that it can be changed: on the far side of
-// the edge to which the text keeps.
+// When the pointer is over a number, arrows show that it can be changed.
 struct Number {
     const char* caption;
     float left;
     float width;
-    bool keeps_right;
-    bool is_of_loop;
     const TransportNumber& value;
+    enum { usual, on_right, of_loop } kind = usual; // on the right of its place, with the arrows on the left
 
     static constexpr float top = 23;
     static constexpr float bottom = TransportBar::height - 5;
@@ -80,12 +95,12 @@ struct Number {
 };
 
 constexpr Number numbers[] = {
-    {"Position", 92, 78, false, false, TransportNumbers::position},
-    {"Tempo", 172, 66, false, false, TransportNumbers::tempo},
-    {"Signature", 238, 38, true, false, TransportNumbers::numerator},
-    {"", 273, 43, false, false, TransportNumbers::denominator},
-    {"Loop from", 364, 66, false, true, TransportNumbers::loop_start},
-    {"to", 430, 66, false, true, TransportNumbers::loop_end},
+    {"Position", 92, 78, TransportNumbers::position},
+    {"Tempo", 172, 66, TransportNumbers::tempo},
+    {"Signature", 238, 38, TransportNumbers::numerator, Number::on_right},
+    {"", 273, 43, TransportNumbers::denominator},
+    {"Loop from", 364, 66, TransportNumbers::loop_start, Number::of_loop},
+    {"to", 430, 66, TransportNumbers::loop_end, Number::of_loop},
 };
 
 // -1 = none
@@ -108,20 +123,58 @@ void draw_icon(const PBufferWindow& pixels, uint32_t code, uint32_t id, int size
 }
 
 // Under a number that can be changed
-void paint_ground(const PBufferWindow& pixels, const PRect& frame, bool has_arrows_left)
+void paint_ground(const PBufferWindow& pixels, const Number& number)
 {
     constexpr float corner = 4;
+    constexpr float arrows_margin = 8;
     uint32_t ground = color(UIColor::icon_hover);
-    auto [left, top, right, bottom] = frame;
+    auto [left, top, right, bottom] = number.Frame();
     buffer_fill_rect(pixels, FillMode::copy, ground, {left + corner, top, right - corner, bottom});
     buffer_fill_rect(pixels, FillMode::copy, ground, {left, top + corner, right, bottom - corner});
     for (float x : {left + corner, right - corner}) {
         for (float y : {top + corner, bottom - corner})
             buffer_draw_disc(pixels, FillMode::blend, ground, {x, y}, corner);
     }
-    float x = has_arrows_left ? left + 8 : right - 8;
+    float x = number.kind == Number::on_right ? left + arrows_margin : right - arrows_margin;
     draw_icon(pixels, fourcc("arr^"), UIColor::label, 12, {x, Number::middle - 5});
     draw_icon(pixels, fourcc("arrv"), UIColor::label, 12, {x, Number::middle + 5});
+}
+
+void paint_number(const PBufferWindow& pixels, const Number& number, const HostTransport& now)
+{
+    constexpr int caption_y = 9;
+    constexpr int text_y = 26;
+    constexpr int left_margin = 6;
+    constexpr int right_margin = 2;
+    constexpr int digit_width = 10;
+    PFontEngine& fonts = PFontEngine::Instance();
+    auto caption_font = fonts.GetFont(11, "system");
+    auto font = fonts.GetFont(17, "system");
+
+    PString text = number.value.text(now);
+    int caption_x = static_cast<int>(number.left) + left_margin;
+    int text_x = caption_x;
+    if (number.kind == Number::on_right) {
+        int right = static_cast<int>(number.left + number.width) - right_margin;
+        caption_x = right - digit_width;
+        text_x = right - fonts.MeasureText(text, *font).width;
+    }
+    bool is_used = number.kind != Number::of_loop || now.is_looping;
+    fonts.DrawText(pixels, number.caption, *caption_font, color(caption_color), caption_x, caption_y);
+    fonts.DrawText(pixels, text, *font, color(is_used ? UIColor::text : caption_color), text_x, text_y);
+}
+
+void paint_button(
+    const PBufferWindow& pixels, const Button& button, const HostTransport& now, bool is_hovered)
+{
+    bool is_on = button.is_on(now);
+    uint32_t ground = button.is_main && is_on ? UIColor::selection_active : UIColor::icon_hover;
+    if (button.is_main && is_hovered)
+        ground = lighter(ground, 30);
+    if (button.is_main || is_hovered)
+        buffer_draw_disc(pixels, FillMode::blend, color(ground), button.Centre(), button.radius);
+    uint32_t icon_on = button.is_main ? UIColor::text_on_active : UIColor::icon_on;
+    draw_icon(pixels, button.icon(now), is_on ? icon_on : UIColor::icon, button.icon_size, button.Centre());
 }
 
 }
@@ -203,54 +256,16 @@ PRect TransportBar::OnFrame(PBufferWindow& pixels)
 void TransportBar::Paint(const PBufferWindow& pixels) const
 {
     buffer_fill_rect(pixels, FillMode::copy, color(darker(UIColor::window_background, 60)), pixels.clip);
-    PaintButtons(pixels);
-    PaintNumbers(pixels);
+    int hovered_button = part_at<Button>(buttons, pointer_);
+    for (int i = 0; const Button& button : buttons)
+        paint_button(pixels, button, shown_, i++ == hovered_button);
+    int hovered_number = dragged_number_ >= 0 ? dragged_number_ : part_at<Number>(numbers, pointer_);
+    if (hovered_number >= 0)
+        paint_ground(pixels, numbers[hovered_number]);
+    for (const Number& number : numbers)
+        paint_number(pixels, number, shown_);
     if (!notice_.IsEmpty())
         PaintNotice(pixels);
-}
-
-void TransportBar::PaintButtons(const PBufferWindow& pixels) const
-{
-    int hovered = part_at<Button>(buttons, pointer_);
-    for (int i = 0; const Button& button : buttons) {
-        bool is_hovered = i++ == hovered;
-        bool is_on = button.is_on(shown_);
-        uint32_t icon = UIColor::icon;
-        if (button.is_main) {
-            uint32_t ground = is_on ? UIColor::selection_active : UIColor::icon_hover;
-            buffer_draw_disc(pixels, FillMode::blend, color(is_hovered ? lighter(ground, 30) : ground),
-                button.Centre(), button.radius);
-            icon = is_on ? UIColor::text_on_active : icon;
-        } else {
-            if (is_hovered)
-                buffer_draw_disc(
-                    pixels, FillMode::blend, color(UIColor::icon_hover), button.Centre(), button.radius);
-            icon = is_on ? UIColor::icon_on : icon;
-        }
-        draw_icon(pixels, button.icon(shown_), icon, button.icon_size, button.Centre());
-    }
-}
-
-void TransportBar::PaintNumbers(const PBufferWindow& pixels) const
-{
-    constexpr int margin = 6;
-    PFontEngine& fonts = PFontEngine::Instance();
-    auto caption_font = fonts.GetFont(11, "system");
-    auto font = fonts.GetFont(17, "system");
-    int hovered = dragged_number_ >= 0 ? dragged_number_ : part_at<Number>(numbers, pointer_);
-    for (int i = 0; const Number& number : numbers) {
-        PRect frame = number.Frame();
-        if (i++ == hovered)
-            paint_ground(pixels, frame, number.keeps_right);
-        PString text = number.value.text(shown_);
-        int x = static_cast<int>(frame.left) + margin;
-        if (number.keeps_right)
-            x = static_cast<int>(frame.right) - 2 - fonts.MeasureText(text, *font).width;
-        bool is_unused = number.is_of_loop && !shown_.is_looping;
-        fonts.DrawText(pixels, text, *font, color(is_unused ? caption_color : UIColor::text), x, 26);
-        fonts.DrawText(pixels, number.caption, *caption_font, color(caption_color),
-            number.keeps_right ? static_cast<int>(frame.right) - 12 : x, 9);
-    }
 }
 
 void TransportBar::PaintNotice(const PBufferWindow& pixels) const

@@ -28,8 +28,6 @@ private:
     void Press(const PointerEvent& event);
     void FollowDrag(float y);
     void Paint(const PBufferWindow& pixels) const;
-    void PaintButtons(const PBufferWindow& pixels) const;
-    void PaintNumbers(const PBufferWindow& pixels) const;
     void PaintNotice(const PBufferWindow& pixels) const;
 
     Transport& transport_;

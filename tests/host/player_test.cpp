@@ -1,0 +1,85 @@
+#include "host/player.h"
+
+#include "host/plugin_host.h"
+#include "tests/environment.h"
+#include "tests/plugin/test_parts.h"
+#include "tests/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+
+TEST(Synthesizer, PlaysEventsAtTheirOffsets)
+{
+    constexpr int sample_rate = 48000;
+    constexpr int block = 64; // FluidSynth's own blocks: notes begin with one
+    Synthesizer synthesizer(sample_rate);
+    ASSERT_TRUE(synthesizer.HasSounds());
+    std::vector<float> left(block * 100), right(block * 100);
+    const MidiEvent events[] = {
+        {.delta_frames = 0, .status = 0xC0, .data1 = 16}, // an organ: its sound begins and ends at once
+        {.delta_frames = block * 10, .status = 0x90, .data1 = 60, .data2 = 100},
+        {.delta_frames = block * 1000, .status = 0x80, .data1 = 60}, // behind the end
+    };
+    synthesizer.Render(events, left, right);
+    auto is_silent = [](float sample) { return std::abs(sample) < 1e-6f; };
+    auto first = std::ranges::find_if_not(left, is_silent) - left.begin();
+    EXPECT_GE(first, block * 10);
+    EXPECT_LT(first, block * 14);
+    EXPECT_FALSE(std::all_of(right.end() - block, right.end(), is_silent));
+}
+
+namespace {
+
+// Waits until so many frames were played.
+template <typename Count> bool reaches(int64_t frames, Count count)
+{
+    for (int i = 0; i < 2000 && count() < frames; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return count() >= frames;
+}
+
+constexpr SoundDevice missing_device = {"alsa", "no such device"};
+constexpr SoundDevice silent_device = {"alsa", "null"};
+
+}
+
+TEST(ThreadsSoundOutput, AsksForSoundWithAndWithoutADevice)
+{
+    const std::pair<std::vector<SoundDevice>, bool> cases[] = {
+        {{missing_device, silent_device}, true},
+        {{missing_device}, false},
+    };
+    for (const auto& [devices, has_device] : cases) {
+        std::atomic<int64_t> frames = 0;
+        std::atomic<bool> comes_with_silence = true;
+        auto play = [&](std::span<float> left, std::span<float> right) {
+            for (std::span<float> channel : {left, right}) {
+                comes_with_silence =
+                    comes_with_silence && std::ranges::count(channel, 0.0f) == std::ssize(channel);
+                std::ranges::fill(channel, 0.5f);
+            }
+            frames += std::ssize(left);
+        };
+        SoundOutput output(play, 48000, 128, devices);
+        EXPECT_EQ(output.HasDevice(), has_device);
+        EXPECT_TRUE(reaches(1000, [&] { return frames.load(); }));
+        EXPECT_TRUE(comes_with_silence);
+    }
+}
+
+TEST(Player, RunsThePluginAndSaysWhenNobodyHearsIt)
+{
+    TempFolder folder;
+    EnvironmentVariable data_home("XDG_DATA_HOME", folder.Path());
+    auto host = PluginHost::Start(make_test_plugin, 48000, 100); // less than a period
+    host->LoadState(test_chunk("note 60"));
+    host->transport.SetPlaying(true);
+    {
+        Player player(*host, 48000, 100, std::span(&silent_device, 1));
+        EXPECT_EQ(player.Problem(), nullptr);
+        EXPECT_TRUE(reaches(1000, [&] { return host->transport.Now().sample_position; }));
+    }
+    EXPECT_STREQ(Player(*host, 48000, 100, std::span(&missing_device, 1)).Problem(), "No sound device");
+}

@@ -1,0 +1,64 @@
+#include "platform/folders.h"
+#include "tests/environment.h"
+#include "tests/song/midi_bytes.h"
+#include "tests/temp_folder.h"
+#include "tests/x_server.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// The program itself, as people start it.
+class HostProgram : public testing::Test {
+protected:
+    // What it writes to the terminal, and its result. `meanwhile` runs beside it.
+    std::string Run(const std::string& arguments, const std::string& meanwhile = "")
+    {
+        std::string command = platform::library_folder() + "/quorvane-host " + arguments
+            + " 2>&1 & program=$!; " + meanwhile + " wait $program; echo $?";
+        FILE* pipe = popen(command.c_str(), "r");
+        std::string written;
+        for (int letter = fgetc(pipe); letter != EOF; letter = fgetc(pipe))
+            written += static_cast<char>(letter);
+        pclose(pipe);
+        return written;
+    }
+
+    TempFolder folder_;
+    EnvironmentVariable data_home_{"XDG_DATA_HOME", folder_.Path()};
+    std::string song_ =
+        folder_.Write("song.mid", midi_file(96, {"00 FF 51 03 0F 42 40 00 90 3C 64 60 80 3C 40"}));
+};
+
+}
+
+TEST_F(HostProgram, WritesWhatThePluginSends)
+{
+    EXPECT_EQ(Run(song_ + " --seconds 2 --signature 3/4 --render " + (folder_ / "out.mid")), "0\n");
+    // At the song's own tempo
+    EXPECT_EQ(folder_.Read("out.mid").substr(14),
+        midi_chunk("MTrk",
+            from_hex(
+                "00 FF 51 03 0F 42 40 00 FF 58 04 03 02 18 08 00 90 3C 64 87 40 80 3C 64 87 40 FF 2F 00")));
+}
+
+TEST_F(HostProgram, SaysWhyItCannotStart)
+{
+    EnvironmentVariable no_display("DISPLAY", "");
+    std::string text = folder_.Write("text.mid", "no song");
+    std::string library = folder_.Write("broken.so", "no library");
+    EXPECT_EQ(Run(song_),
+        "quorvane-host: there is no display for the window; --render OUT.mid works without one\n1\n");
+    EXPECT_EQ(Run(text), "quorvane-host: " + text + ": the plug-in doesn't take this file\n1\n");
+    EXPECT_EQ(Run(library), "quorvane-host: " + library + ": file too short\n1\n");
+    EXPECT_EQ(Run("--state " + text), "quorvane-host: " + text + ": this is no state of the plug-in\n1\n");
+}
+
+TEST_F(HostProgram, KeepsTheStateWhenItIsInterrupted)
+{
+    XServer::Start();
+    std::string wait_for_window =
+        "until xdotool search --onlyvisible --class quorvane-host >/dev/null; do sleep 0.02; done;";
+    EXPECT_EQ(Run("--save-state " + (folder_ / "state"), wait_for_window + " kill -INT $program;"), "0\n");
+    EXPECT_NE(folder_.Read("state"), "");
+}
