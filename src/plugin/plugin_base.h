@@ -62,8 +62,10 @@ protected:
     // Any thread
 
     virtual bool SerializeState(PBuffer& chunk) = 0; // false: the host gets no bytes
-    virtual int UnserializeState(
-        PBuffer& chunk, int start) = 0; // the position behind the state; 0 or -1 = failed
+
+    // Gives the position behind the state. 0 or -1: it can't be read.
+    virtual int UnserializeState(PBuffer& chunk, int start) = 0;
+
     virtual bool DropFile(const PString& path) = 0; // as if the user had dropped it on the editor
 
 private:

@@ -65,7 +65,8 @@ void QuorvanePluginUnit::PublishEngine()
 
 void QuorvanePluginUnit::SetSampleRate(int rate)
 {
-    sample_rate_ = rate;
+    if (sample_rate_.exchange(rate) == rate)
+        return;
     if (PluginEngine* engine = Engine())
         engine->manager.Transport()->sample_rate = rate;
     PMessage message(fourcc("host"));

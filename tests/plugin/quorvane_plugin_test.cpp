@@ -171,9 +171,11 @@ TEST_F(ThreadsPluginEditor, KeepsItsEditorWhileTheWindowIsClosed)
         host->CloseEditor();
         EXPECT_EQ(TestEditor::TakeLines(), "detached\n");
         EXPECT_TRUE(host->OpenEditor(window_->Inner()));
+        EXPECT_TRUE(host->OpenEditor(0)); // a window of its own
+        EXPECT_EQ(TestEditor::TakeLines(), "attached\ndetached\nattached\n");
         HostWindow other(800, 500);
         EXPECT_TRUE(host->OpenEditor(other.Inner()));
-        EXPECT_EQ(TestEditor::TakeLines(), "attached\ndetached\nattached\n");
+        EXPECT_EQ(TestEditor::TakeLines(), "detached\nattached\n");
         EXPECT_EQ(Play(*host, 1), "1@0 "); // since the first opening
         EXPECT_TRUE(Hears("host 4 4"));
     }
