@@ -117,20 +117,20 @@ int thread_count()
 TEST(ThreadsManyPlugins, LiveInOneProcessWhateverTheHostDoes)
 {
     constexpr int slot_count = 8;
-    constexpr int window_steps = 300; // and meanwhile as many for the projects as there is time for
+    constexpr int window_steps = 300;
+    constexpr int project_steps = 700; // at least: they go on as long as the others
 
     XServer::Start();
     TempFolder folder;
     EnvironmentVariable data_home("XDG_DATA_HOME", folder.Path());
     std::thread([] {}).join(); // a sanitizer begins one of its own with it
     int threads_before = thread_count();
-    int project_steps = 0;
     {
         std::deque<Slot> slots(slot_count);
         std::atomic<bool> is_ending = false;
         std::thread projects([&] {
             std::minstd_rand random(2);
-            for (; !is_ending; project_steps++) {
+            for (int step = 0; step < project_steps || !is_ending; step++) {
                 Slot& slot = slots[random() % slot_count];
                 int choice = static_cast<int>(random() % 8);
                 if (choice < 2)
@@ -149,7 +149,6 @@ TEST(ThreadsManyPlugins, LiveInOneProcessWhateverTheHostDoes)
         is_ending = true;
         projects.join();
     }
-    EXPECT_GT(window_steps + project_steps, 1000);
     EXPECT_EQ(TestContext::alive, 0);
     for (int i = 0; i < 100 && thread_count() > threads_before; i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
