@@ -12,11 +12,13 @@ public:
     NoComplaints()
     {
         fluid_set_log_function(FLUID_ERR, nullptr, nullptr);
+        fluid_set_log_function(FLUID_INFO, nullptr, nullptr);
         snd_lib_error_set_handler(Ignore);
     }
     ~NoComplaints()
     {
         fluid_set_log_function(FLUID_ERR, fluid_default_log_function, nullptr);
+        fluid_set_log_function(FLUID_INFO, fluid_default_log_function, nullptr);
         snd_lib_error_set_handler(nullptr);
     }
     NoComplaints(const NoComplaints&) = delete;
@@ -34,30 +36,34 @@ int fill_period(void* source, int frames, int, float**, int, float** outputs)
 
 }
 
-SoundOutput::SoundOutput(Source source, int sample_rate, int period, std::span<const SoundDevice> devices)
+SoundOutput::SoundOutput(Source source, int sample_rate, int block_size, std::span<const SoundDevice> devices)
     : source_(std::move(source)), settings_(new_fluid_settings(), delete_fluid_settings),
       driver_(nullptr, delete_fluid_audio_driver)
 {
-    constexpr int shortest_period = 64; // FluidSynth's limits
-    constexpr int longest_period = 8192;
-    period = std::clamp(period, shortest_period, longest_period);
+    constexpr int smallest_block = 64; // FluidSynth's limits
+    constexpr int largest_block = 8192;
+    block_size = std::clamp(block_size, smallest_block, largest_block);
     fluid_settings_setnum(settings_.get(), "synth.sample-rate", sample_rate);
-    fluid_settings_setint(settings_.get(), "audio.period-size", period);
-    fluid_settings_setint(settings_.get(), "audio.periods", 3);
-
     for (const SoundDevice& device : devices) {
-        Open(device);
+        Open(device, sample_rate, block_size);
         if (driver_)
             return;
     }
-    std::chrono::nanoseconds length(1'000'000'000ll * period / sample_rate);
-    unheard_[0].resize(period);
-    unheard_[1].resize(period);
+    std::chrono::nanoseconds length(1'000'000'000ll * block_size / sample_rate);
+    unheard_[0].resize(block_size);
+    unheard_[1].resize(block_size);
     silence_ = std::jthread([=, this](const std::stop_token& end) { RunInSilence(length, end); });
 }
 
-void SoundOutput::Open(const SoundDevice& device)
+void SoundOutput::Open(const SoundDevice& device, int sample_rate, int block_size)
 {
+    // So much lies ready, for moments when the processor has other work: 40 ms. PulseAudio keeps one period.
+    int block_count = sample_rate / 25 / block_size + 1;
+    bool keeps_one = device.driver == std::string_view("pulseaudio");
+    fluid_settings_setint(
+        settings_.get(), "audio.period-size", keeps_one ? block_count * block_size : block_size);
+    fluid_settings_setint(settings_.get(), "audio.periods", block_count + 1);
+
     NoComplaints quiet;
     fluid_settings_setstr(settings_.get(), "audio.driver", device.driver);
     if (device.alsa_device)

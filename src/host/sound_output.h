@@ -14,14 +14,15 @@ struct SoundDevice {
 };
 constexpr SoundDevice usual_sound_devices[] = {{"pulseaudio"}, {"alsa"}};
 
-// Asks for sound, period after period, on a thread of its own: as the first device wants it that there is.
-// Without any it asks at the same pace, and nobody hears it.
+// Asks for sound on a thread of its own, as the first device wants it that there is. Without any it asks at
+// the same pace, and nobody hears it.
 class SoundOutput {
 public:
-    // Adds to both channels, which come with silence. They may be shorter than a period, or longer.
+    // Adds to both channels, which come with silence. They may be shorter than a block, or many times as
+    // long.
     using Source = std::function<void(std::span<float> left, std::span<float> right)>;
 
-    SoundOutput(Source source, int sample_rate, int period,
+    SoundOutput(Source source, int sample_rate, int block_size,
         std::span<const SoundDevice> devices = usual_sound_devices);
     ~SoundOutput() = default; // nobody asks any more
     SoundOutput(const SoundOutput&) = delete;
@@ -29,7 +30,7 @@ public:
     bool HasDevice() const { return driver_ != nullptr; }
 
 private:
-    void Open(const SoundDevice& device);
+    void Open(const SoundDevice& device, int sample_rate, int block_size);
     void RunInSilence(std::chrono::nanoseconds length, const std::stop_token& end);
 
     const Source source_;
