@@ -193,8 +193,13 @@ void PhraseNoteList::SetAbsoluteMiddleC()
 
 void PhraseNoteList::ConvertToScaleDegrees(const Scale* scale)
 {
+    const PitchResolver resolver = resolver_for(MyChord::Major(), scale ? *scale : Scale());
     for (PhraseNoteEvent& event : events) {
-        int note = absolute_number(event);
+        if (!(event.flags & note_absolute))
+            continue;
+        // Connecting notes lie a step beside the note that they lead to.
+        int offset = resolver.Resolve(event).note - event.pitch_index;
+        int note = absolute_number(event) + offset;
         encode_note_as_pitch_reference(PitchKind::scale_degree, note, nullptr, scale).ApplyTo(event);
     }
 }

@@ -146,6 +146,17 @@ TEST(NoteListPitch, MakesARhythmOfMiddleC)
     EXPECT_EQ(list.events[1].start, 256);
 }
 
+TEST(NoteListPitch, MovesConnectingNotesAlong)
+{
+    PhraseNoteList list = make_list(
+        {{note_absolute, 67, -1}, {note_absolute, 67, 1}, {note_absolute, 67}, {note_scale_degree, 2}});
+    list.ConvertToScaleDegrees(&c_major);
+    EXPECT_EQ(pitches(list), "12:3 12:5 12:4 2:2");
+    list.ShiftPitchIndex(1, false);
+    list.ConvertToAbsoluteNotes(&c_major, {});
+    EXPECT_EQ(pitches(list), "c000:67 c000:71 c000:69 c000:65");
+}
+
 TEST(NoteListPitch, KeepsSilentNotesSilent)
 {
     PhraseNoteList list = make_list({{note_chord_tone | note_chord_only, 3}});
