@@ -147,6 +147,20 @@ void PhraseNoteList::FromBasicNotes(const NoteList& notes)
     }
 }
 
+void PhraseNoteList::SetTimes(const NoteList& notes)
+{
+    TArray<PhraseNoteEvent> placed;
+    placed.Reserve(notes.notes.Count());
+    for (const BasicNote& note : notes.notes) {
+        PhraseNoteEvent& event = placed.Add(events[note.index]);
+        if (event.start != note.start)
+            event.PlaceAt(note.start);
+        event.length = note.length;
+    }
+    events = std::move(placed);
+    SortByStart();
+}
+
 bool PhraseNoteList::SortByStart()
 {
     if (std::is_sorted(events.begin(), events.end(), starts_before))

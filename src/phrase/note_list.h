@@ -31,9 +31,11 @@ public:
     void Write(PBuffer& target) const;
     int Read(PBuffer& source); // 0, or -1 and no change
 
-    // The notes of the melody engine. What comes back from there is absolute.
+    // The notes of the melody engine. What is made of them is absolute and knows nothing else; when only
+    // times have changed there, SetTimes brings them back. It removes the notes that are gone there.
     NoteList ToBasicNotes() const;
     void FromBasicNotes(const NoteList& notes);
+    void SetTimes(const NoteList& notes);
 
     // Inserting. The list is in order of start, and a note goes behind those that begin with it.
 
@@ -231,7 +233,7 @@ public:
     // Pitch. Steps are degrees, chord tones or semitones, whatever a note's pitch counts.
 
     void SetAbsoluteMiddleC(); // a plain rhythm: one note for each start
-    void ConvertToScaleDegrees(const Scale* scale); // absolute notes
+    void ConvertToScaleDegrees(const Scale* scale); // what is absolute
     void ConvertToAbsoluteNotes(const Scale* scale, const ChordProgression& chords);
     void ShiftPitchIndex(int steps, bool selected_only);
     void MirrorPitches(bool selected_only);

@@ -355,14 +355,6 @@ void PhraseNoteList::ApplyShape(const PhraseNoteList& melody, const PhraseNoteLi
     constexpr int proportional_lengths = 0;
 
     NoteList shaped = melody.ToBasicNotes().MapRhythm(rhythm.ToBasicNotes(), proportional_lengths);
-    TArray<PhraseNoteEvent> played;
-    played.Reserve(shaped.notes.Count());
-    for (const BasicNote& note : shaped.notes) {
-        PhraseNoteEvent& event = played.Add(melody.events[note.index]);
-        event.start = note.start;
-        event.timing_offset = 0;
-        event.length = note.length;
-    }
-    events = std::move(played);
-    SortByStart();
+    events = melody.events;
+    SetTimes(shaped);
 }

@@ -9,21 +9,12 @@ static constexpr uint8_t adds_note = 0x0C;
 static constexpr uint8_t removes_note = 0x30;
 static constexpr uint8_t changes_length = 0x40;
 
-// The notes keep all but their place in time.
 static void vary_rhythm(PhraseNoteList& list, bool move_onset, rnd_context& random)
 {
     NoteList notes = list.ToBasicNotes();
     bool lengthen = rnd_float(&random) >= 0.5f;
     notes.VaryRhythm(lengthen, move_onset, 0, &random);
-
-    TArray<PhraseNoteEvent> varied;
-    for (const BasicNote& note : notes.notes) {
-        PhraseNoteEvent& event = varied.Add(std::move(list.events[note.index]));
-        event.start = note.start;
-        event.length = note.length;
-    }
-    list.events = std::move(varied);
-    list.SortByStart();
+    list.SetTimes(notes);
 }
 
 void PhraseNoteList::VaryEvents(uint8_t variation, rnd_context& random)

@@ -108,7 +108,7 @@ TEST(Curve, PlaysWindowsThatMeet)
     EXPECT_EQ(whole.front().tick, 100);
     EXPECT_EQ(whole.back(), (RecordingSink::Message{1124, 0, 0xB0, 64, 0}));
     EXPECT_GT(whole.size(), 100u);
-    EXPECT_LT(whole.size(), 400u);
+    EXPECT_LT(whole.size(), 250u);
     auto is_in_flat_stretch = [](const RecordingSink::Message& m) { return m.tick > 356 && m.tick < 612; };
     EXPECT_LE(std::ranges::count_if(whole, is_in_flat_stretch), 1);
 

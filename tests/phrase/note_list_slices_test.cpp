@@ -120,6 +120,12 @@ TEST(NoteListSlices, DrawsAnOrderAndKeepsIt)
     phrase.SliceEvents(options, &random, formula, second);
     EXPECT_EQ(to_text(first), to_text(second));
 
+    PhraseNoteList::SliceOptions in_order = options;
+    in_order.formula_mode = 0;
+    in_order.reorderings = 0;
+    phrase.SliceEvents(in_order, &random, formula, second);
+    EXPECT_EQ(to_text(second), to_text(phrase));
+
     // Locked slices keep their places, and every other one comes once.
     constexpr int locked = 0x40000000;
     formula = {7 | locked, 1, 2, 3, 4 | locked, 5, 6, 0};

@@ -117,6 +117,7 @@ TEST(NoteList, KeepsNotesOfOnePitchApart)
     EXPECT_EQ(list.events[2].length, 260) << "up to the next note of its pitch";
     EXPECT_EQ(list.InsertLegato(make_note(290, 1000, 67)), 3);
     EXPECT_EQ(list.events[3].length, 1000);
+    EXPECT_EQ(list.InsertLegato(make_note(331, 100)), -1);
 }
 
 TEST(NoteList, PastesUpToItsEnd)
@@ -269,6 +270,26 @@ TEST(NoteList, ConvertsToBasicNotesAndBack)
         list.FromBasicNotes(list.ToBasicNotes());
         ASSERT_EQ(list.events[0].level, level);
     }
+}
+
+TEST(NoteList, TakesTimesFromBasicNotes)
+{
+    PhraseNoteList list = make_list(1024, {{4, 10}, {132, 20}, {256, 30}});
+    for (PhraseNoteEvent& event : list.events) {
+        event.level = weak_accent;
+        event.step_offset = 1;
+        event.timing_offset = 4;
+    }
+    NoteList basic = list.ToBasicNotes();
+    basic.notes[0].start = 512;
+    basic.notes.RemoveAt(2);
+    list.SetTimes(basic);
+    EXPECT_EQ(starts(list), (Ints{132, 512}));
+    EXPECT_EQ(list.events[0].timing_offset, 4);
+    EXPECT_EQ(list.events[1].timing_offset, 0) << "it begins on its new place";
+    EXPECT_EQ(list.events[1].length, 10);
+    EXPECT_EQ(list.events[1].level, weak_accent);
+    EXPECT_EQ(list.events[1].step_offset, 1);
 }
 
 TEST(NoteList, ComesBackEqual)
