@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <string>
 #include <thread>
 
@@ -113,19 +114,33 @@ TEST(ThreadsRTSequencer, LosesNothingThatSeveralThreadsSchedule)
 
 TEST(ThreadsRTSequencer, KeepsTimeByItselfUntilThereIsATransport)
 {
-    RTSequencer sequencer;
-    PEvent called;
-    auto signal = [](void* target) { static_cast<PEvent*>(target)->Signal(); };
+    struct Gate {
+        PEvent is_reached;
+        PEvent opens;
+    };
+    auto wait_at_gate = [](void* target) {
+        static_cast<Gate*>(target)->is_reached.Signal();
+        static_cast<Gate*>(target)->opens.Wait();
+    };
+    auto count = [](void* target) { ++*static_cast<std::atomic<int>*>(target); };
     auto fail = [](void*) { ADD_FAILURE(); };
-    sequencer.ScheduleAt(0, signal, &called);
-    called.Wait();
-    sequencer.ScheduleAt(5000, fail, nullptr);
-    sequencer.ScheduleAt(1000, nullptr, nullptr); // drops it
-    sleep_us(8000);
-    sequencer.ScheduleAt(0, signal, &called);
-    called.Wait();
+    constexpr int64_t hour = 3'600'000'000;
+    Gate gate;
+    std::atomic<int> calls = 0;
+    RTSequencer sequencer;
 
-    sequencer.ScheduleAt(1'000'000, fail, nullptr);
+    // Long overdue, and the thread is busy until all is there: so the order is sure, however late it gets.
+    sequencer.ScheduleAt(0, wait_at_gate, &gate);
+    gate.is_reached.Wait();
+    sequencer.ScheduleAt(-hour, fail, nullptr);
+    sequencer.ScheduleAt(-2 * hour, nullptr, nullptr); // drops it
+    gate.opens.Signal();
+    while (calls == 0) { // the first ones may be dropped, too
+        sequencer.ScheduleAt(0, count, &calls);
+        sleep_us(100);
+    }
+
+    sequencer.ScheduleAt(hour, fail, nullptr);
     sequencer.FollowTransport(); // at once
     EXPECT_FALSE(sequencer.ScheduleAt(0, fail, nullptr));
 }
