@@ -42,10 +42,16 @@ void RTSongRenderer::Begin(int start, const Settings& settings)
 
 void RTSongRenderer::Stop()
 {
-    std::lock_guard guard(settings_mutex_);
-    settings_.is_stopped = true;
-    playing_run_ = 0;
-    SendSettings();
+    bool was_playing;
+    {
+        std::lock_guard guard(settings_mutex_);
+        settings_.is_stopped = true;
+        was_playing = playing_run_.exchange(0) != 0;
+        SendSettings();
+    }
+    std::lock_guard guard(callback_mutex_);
+    if (was_playing && on_finish)
+        on_finish();
 }
 
 void RTSongRenderer::SetLoop(int loop_end, bool loop)

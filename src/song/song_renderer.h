@@ -38,10 +38,10 @@ public:
     int LoopEnd() const;
     int SongTick() const { return song_tick_; } // as of the last block
 
-    // What the audio thread calls, so it may only post. Stop doesn't call: who stops knows. Set these before
-    // the renderer joins the manager.
+    // These may only post: the audio thread calls them, and Stop. Set them before the renderer joins the
+    // manager.
     std::function<void(int start, float tempo)> on_start; // also when the loop starts over
-    std::function<void()> on_finish; // the end is reached
+    std::function<void()> on_finish; // the end is reached, or Stop was called
 
     // For owners that go before the renderer: nothing is called any more when this returns.
     void ClearCallbacks();

@@ -59,14 +59,6 @@ Track::Track(Song* in_song, int track_index, const Instrument* played)
     controllers.Add(std::move(controller));
 }
 
-Track::~Track()
-{
-    for (const auto& instance : instances_) {
-        instance->track = nullptr;
-        instance->parent = nullptr;
-    }
-}
-
 void Track::SetInstrument(const Instrument* new_instrument)
 {
     if (new_instrument && std::exchange(needs_channel_, false))

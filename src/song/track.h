@@ -60,7 +60,6 @@ public:
     PString GetDisplayName() const;
     bool IsMuted() const; // itself, or by another track's solo
     int GetTransposition() const; // in semitones: that of the "Transpose" variation
-    float Volume() const { return volume_; }
     void SetVolume(float volume);
 
     // Keeps the channel, but for the first one of a track that was made without: that one gets a channel that
@@ -107,7 +106,6 @@ public:
     // Rendering
 
     void InvalidateAll() override; // this track and all others of the song
-    bool IsDirty() const { return is_dirty_; }
     void Render(); // what the phrase editor shows; Song::PrepareTracks does what is played
 
     // The events of [from, to), rendered first where needed. The program and the like go with tick 0.

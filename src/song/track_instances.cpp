@@ -60,6 +60,15 @@ void tell_neighbours(PhraseInstance& connecting, PhraseInstance* predecessor, Ph
     generator->parameters.AtClamped(1).linked_instance = successor;
 }
 
+// The caller may keep the phrase, but what it points at may go.
+void let_go(PhraseInstance& instance)
+{
+    instance.track = nullptr;
+    instance.parent = nullptr;
+    if (connects_phrases(instance))
+        tell_neighbours(instance, nullptr, nullptr);
+}
+
 // Percussion tracks take the rhythm alone of generators that don't know drums.
 void adapt_to_percussion(PhraseInstance& instance, const drummap& map)
 {
@@ -106,6 +115,12 @@ void release_from_parent(PhraseInstance& instance)
     instance.def = instance.parent->def;
     instance.parent = nullptr;
     instance.parent_id = 0;
+}
+
+Track::~Track()
+{
+    for (const auto& instance : instances_)
+        let_go(*instance);
 }
 
 bool Track::AddPhraseInstance(std::shared_ptr<PhraseInstance> instance, int tick)
@@ -166,8 +181,7 @@ void Track::ReleaseInstance(int place)
             heir = instance.get();
         }
     }
-    released->track = nullptr;
-    released->parent = nullptr;
+    let_go(*released);
 }
 
 void Track::SortInstances()

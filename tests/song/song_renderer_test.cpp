@@ -148,12 +148,17 @@ TEST_F(SongRenderer, PlaysAPreviewToItsEnd)
 TEST_F(SongRenderer, StopsAPreview)
 {
     auto preview = AddPreview(make_song(bar, {melody(1)}));
-    preview->on_finish = [] { ADD_FAILURE(); };
+    int finished = 0;
+    preview->on_finish = [&] { finished++; };
     preview->PlayFrom(100, 0, -1, true);
     host.RenderUntil(beat, 1000);
+    EXPECT_EQ(finished, 0);
     preview->Stop();
     EXPECT_FALSE(preview->IsPlaying());
+    EXPECT_EQ(finished, 1) << "at once: the host may have turned its audio off";
+    preview->Stop();
     host.RenderUntil(beat + 2000, 1000);
+    EXPECT_EQ(finished, 1);
     EXPECT_EQ(host.TakeText(), "91,61@14625 81,61@24000");
     EXPECT_EQ(host.manager.FindRenderer(&host), nullptr);
 

@@ -167,6 +167,7 @@ TEST_F(TrackInstances, ConnectTheirNeighbours)
     EXPECT_EQ(parameters[0].linked_instance, a.get());
     EXPECT_EQ(parameters[1].linked_instance, nullptr);
     track->RemovePhraseInstance(last.get());
+    EXPECT_EQ(parameters[0].linked_instance, nullptr);
 
     auto b = Add("B", 2 * bar);
     auto between = AddConnecting("x", bar);

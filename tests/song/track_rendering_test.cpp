@@ -274,7 +274,7 @@ TEST_F(TrackRendering, TransposesPhrasesByWhatLiesBefore)
         track->InvalidateAll();
         EXPECT_EQ(Notes(phrase), "74") << "the mean of the nearer one";
     }
-    EXPECT_FALSE(track->IsDirty());
+    EXPECT_FALSE(song.PrepareTracks()) << "finding it out changes nothing";
     phrase->auto_transpose_mode = PhraseInstance::match_previous;
     track->InvalidateAll();
     EXPECT_EQ(Notes(phrase), "76") << "goes on with its last note";
