@@ -189,6 +189,9 @@ private:
     struct RenderedRange {
         int from = 0;
         int to = 0;
+        int kinds = 0;
+
+        bool operator==(const RenderedRange&) const = default;
     };
     RenderedRange rendered_ranges_[2];
     int event_list_index_ = 0; // which of the tracks' two lists is current

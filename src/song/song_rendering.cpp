@@ -79,15 +79,13 @@ int Song::RenderRange(int from, int to, int kinds)
 {
     std::lock_guard guard(mutex_);
     PrepareTracks();
-    auto holds_range = [=](const RenderedRange& range) { return range.from == from && range.to == to; };
-    if (holds_range(rendered_ranges_[event_list_index_]))
+    const RenderedRange asked = {from, to, kinds};
+    if (rendered_ranges_[event_list_index_] == asked)
         return 1;
     event_list_index_ = 1 - event_list_index_;
-    RenderedRange& range = rendered_ranges_[event_list_index_];
-    if (holds_range(range))
+    if (std::exchange(rendered_ranges_[event_list_index_], asked) == asked)
         return 1;
 
-    range = {from, to};
     int count = 0;
     for (Track* track : tracks_) {
         if (kinds != 0 && !(kinds & 1 << track->instrument.kind))

@@ -413,4 +413,5 @@ TEST_F(TrackRendering, KeepsTheTwoLastRangesOfASong)
     song.PrepareTracks();
     EXPECT_EQ(song.RenderRange(256, 512, 0), 0) << "nothing old is left after an edit";
     EXPECT_EQ(song.RenderRange(0, 256, 1 << Instrument::sound_font), 0);
+    EXPECT_EQ(song.RenderRange(0, 256, 1 << Instrument::midi), 2) << "of other tracks";
 }
