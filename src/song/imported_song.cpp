@@ -6,14 +6,36 @@
 
 #include <array>
 
-static void set_time(SongFragment& root, const MidiFileImport& file)
+static void set_time(SongFragment& fragment, const tempomapentry& stretch)
+{
+    fragment.tempo = stretch.tempo;
+    fragment.time_signature = stretch.time_signature;
+}
+
+// The stretches of the file with a tempo and a metre of their own, without their lengths.
+static std::vector<tempomapentry> read_stretches(const MidiFileImport& file)
 {
     static constexpr float slowest = 10;
     static constexpr float fastest = 600;
 
-    if (file.tempo >= slowest && file.tempo <= fastest)
-        root.tempo = file.tempo;
-    time_signature_set(root.time_signature, file.numerator < 1 ? 4 : file.numerator, file.denominator);
+    std::vector<MidiFileImport::time_change> changes = file.time_changes;
+    std::ranges::stable_sort(changes, {}, &MidiFileImport::time_change::time);
+    std::vector<tempomapentry> stretches = {{.tempo = 120, .time_signature = {4, 4}}};
+    for (const MidiFileImport::time_change& change : changes) {
+        tempomapentry next = stretches.back();
+        if (change.tempo >= slowest && change.tempo <= fastest)
+            next.tempo = change.tempo;
+        if (change.time_signature.IsValid())
+            next.time_signature = change.time_signature;
+        if (next == stretches.back())
+            continue;
+        next.start = file.ToSongTicks(change.time);
+        if (next.start == stretches.back().start)
+            stretches.back() = next;
+        else
+            stretches.push_back(next);
+    }
+    return stretches;
 }
 
 std::shared_ptr<Song> make_imported_song(const MidiFileImport& file, const PString& title, int length)
@@ -21,9 +43,28 @@ std::shared_ptr<Song> make_imported_song(const MidiFileImport& file, const PStri
     auto song = std::make_shared<Song>();
     song->SetTitle(title);
     song->CreateDefaultStructure(length, nullptr);
-    set_time(song->Root(), file);
-    song->MarkStructureChanged();
+    set_time(song->Root(), read_stretches(file).back());
+    song->MarkTempoChanged();
     return song;
+}
+
+void follow_time_changes(Song& song, const MidiFileImport& file)
+{
+    SongEdit edit(song);
+    SongFragment& root = song.Root();
+    SongFragment* line = root.FindAt(0, SongFragment::line_depth);
+    std::vector<tempomapentry> stretches = read_stretches(file);
+    set_time(root, stretches[0]);
+    for (size_t i = 1; i < stretches.size() && stretches[i].start < root.length; i++) {
+        SongFragment* previous = line->Children().LastItem();
+        auto section = std::make_unique<SongFragment>();
+        section->chord = previous->chord;
+        section->length = root.length - stretches[i].start;
+        set_time(*section, stretches[i]);
+        previous->length -= section->length;
+        line->AddChild(std::move(section));
+    }
+    song.MarkStructureChanged();
 }
 
 // A file may count finer than a song: then a note that is struck twice at once would silence itself.

@@ -13,8 +13,11 @@ struct PMIDITrackInfo;
 
 // What songs made from MIDI files have in common. `first` is the tick of the song where they begin.
 
-// One section with the file's tempo and metre, in C major, and no tracks yet.
+// One section with the file's last tempo and metre, in C major, and no tracks yet.
 std::shared_ptr<Song> make_imported_song(const MidiFileImport& file, const PString& title, int length);
+
+// Divides that section where the file changes its tempo or metre.
+void follow_time_changes(Song& song, const MidiFileImport& file);
 
 // In ticks of the song. Notes of one pitch that would begin together there are one.
 PhraseNoteList import_notes(const MidiFileImport& file, const PMIDITrackInfo& track, int first, int length);

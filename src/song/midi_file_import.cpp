@@ -21,6 +21,7 @@ constexpr int64_t largest_file = 16 << 20;
 constexpr size_t most_tracks = 1000;
 constexpr size_t most_notes = 500'000;
 constexpr size_t most_markers = 10'000;
+constexpr size_t most_time_changes = 10'000; // a song goes on without the others
 constexpr int longest_name = 127;
 constexpr int longest_report = 200;
 constexpr const char* too_large = "The MIDI file is too large.";
@@ -56,6 +57,7 @@ private:
     void Rename(size_t index, const PString& name);
     void NameNewTracks(const PString& name);
     int LengthUntilNow(const midi_import_event& note) const;
+    void AddTimeChange(const MidiFileImport::time_change& change);
 
     MidiFileImport& import_;
     const bool joins_tracks_;
@@ -247,12 +249,23 @@ void ImportHooks::Mf_timesignature(int numerator, int exponent, int, int)
 {
     import_.numerator = numerator;
     import_.denominator = exponent <= 7 ? 1 << exponent : 0;
+    TimeSignature signature;
+    time_signature_set(signature, numerator < 1 ? 4 : numerator, import_.denominator);
+    AddTimeChange({Mf_tracktime, 0, signature});
 }
 
 void ImportHooks::Mf_settempo(int microseconds_per_quarter)
 {
-    if (microseconds_per_quarter > 0)
-        import_.tempo = 60'000'000.0f / static_cast<float>(microseconds_per_quarter);
+    if (microseconds_per_quarter <= 0)
+        return;
+    import_.tempo = 60'000'000.0f / static_cast<float>(microseconds_per_quarter);
+    AddTimeChange({Mf_tracktime, import_.tempo});
+}
+
+void ImportHooks::AddTimeChange(const MidiFileImport::time_change& change)
+{
+    if (import_.time_changes.size() < most_time_changes)
+        import_.time_changes.push_back(change);
 }
 
 void ImportHooks::Mf_reporterror(const char* text)
@@ -324,13 +337,15 @@ std::shared_ptr<Song> MidiFileImport::BuildSong() const
         return nullptr;
     int length = SongLength();
     std::shared_ptr<Song> song = make_imported_song(*this, "Imported", length);
+    follow_time_changes(*song, *this);
     PhraseDef phrase;
     phrase.name = "midi";
     phrase.length = length;
     for (const PMIDITrackInfo& record : tracks) {
         Track* track = add_imported_track(*song, record, general_midi_instrument(record.program));
-        phrase.notes = import_notes(*this, record, 0, length);
-        track->AddPhraseInstance(std::make_shared<PhraseInstance>(phrase), 0);
+        auto instance = std::make_shared<PhraseInstance>(phrase);
+        instance->def.notes = import_notes(*this, record, 0, length);
+        track->AddPhraseInstance(std::move(instance), 0);
     }
     return song;
 }

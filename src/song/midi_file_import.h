@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/string.h"
+#include "music/ticks.h"
 
 #include <cstdint>
 #include <memory>
@@ -48,15 +49,23 @@ public:
     int denominator = 4;
     std::vector<PMIDITrackInfo> tracks;
 
+    struct time_change {
+        int64_t time;
+        float tempo = 0; // 0 = as before, like 0/0
+        TimeSignature time_signature = {};
+    };
+    std::vector<time_change> time_changes; // in the order of the file, as are the markers
+
     struct marker_event {
         int64_t time;
         PString text;
     };
-    std::vector<marker_event> markers; // in the order of the file
+    std::vector<marker_event> markers;
 
     PString errors; // for the user, a line for each
 
-    // A track for each record. Null when there is no music in the file.
+    // A track for each record, and a section for each stretch with a tempo or a metre of its own. Null when
+    // the file is no MIDI file.
     std::shared_ptr<Song> BuildSong() const;
 
     // At most the length of the longest song.

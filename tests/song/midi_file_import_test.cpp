@@ -166,6 +166,19 @@ TEST(MidiFileImport, BuildsSongsOfAnyFile)
     }
 }
 
+TEST(MidiFileImport, FollowsTheTempoAndTheMetreOfTheFile)
+{
+    std::string file = midi_file(96,
+        {"00 FF 51 03 07 A1 20 83 00 FF 51 03 06 1A 80 83 00 FF 51 03 06 1A 80 60 FF 51 03 00 00 01",
+            "00 FF 58 04 03 02 18 08 83 00 FF 58 04 06 03 18 08 83 00 FF 58 04 06 07 18 08 86 00 90 3C 40"});
+    std::shared_ptr<Song> song = import_bytes(file).BuildSong();
+    EXPECT_EQ(structure_text(song->Root()), "Imported(Part 1(Line 1(Line 1A:1024 Line 1B:3328)))");
+    EXPECT_EQ(song->TempoAt(1023), 120);
+    EXPECT_EQ(song->TempoAt(1024), 150);
+    EXPECT_EQ(song->Root().FindAt(1023)->GetTimeSignature(), (TimeSignature{3, 4}));
+    EXPECT_EQ(song->Root().FindAt(1024)->GetTimeSignature(), (TimeSignature{6, 8}));
+}
+
 // A file may count finer than a song.
 TEST(MidiFileImport, JoinsNotesThatBeginTogetherInTheSong)
 {
