@@ -48,6 +48,9 @@ public:
     // From a symbol such as "Bbm7/F"; what can't be read is C major.
     static MyChord FromText(std::string_view text);
 
+    // Whether all of the text is such a symbol.
+    static bool IsSymbol(std::string_view text);
+
     // From intervals above the root; or from MIDI notes, whose lowest, the first, becomes root and octave.
     static MyChord FromNotes(
         std::string_view name, std::span<const int16_t> notes, bool are_midi_notes = false);

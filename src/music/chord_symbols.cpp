@@ -251,6 +251,11 @@ MyChord MyChord::FromText(std::string_view text)
     return chord;
 }
 
+bool MyChord::IsSymbol(std::string_view text)
+{
+    return text.find_first_not_of(" \t\r\n") != std::string_view::npos && read_symbol(text, {}, false);
+}
+
 void MyChord::ParseSymbol(std::string_view text)
 {
     static constexpr size_t longest_remainder = 64;

@@ -178,7 +178,8 @@ PathInfo path_info(const std::string& path)
     struct stat status;
     if (stat(path.c_str(), &status) != 0)
         return {};
-    return {true, S_ISDIR(status.st_mode), status.st_dev, status.st_ino};
+    int64_t modified_ns = status.st_mtim.tv_sec * 1'000'000'000 + status.st_mtim.tv_nsec;
+    return {true, S_ISDIR(status.st_mode), status.st_dev, status.st_ino, status.st_size, modified_ns};
 }
 
 std::vector<Entry> list_folder(const std::string& folder, const std::string& pattern)

@@ -56,6 +56,10 @@ struct PathInfo {
     bool is_folder = false;
     uint64_t device = 0; // with the inode: the same for two paths that lead to one place
     uint64_t inode = 0;
+    int64_t size = 0;
+    int64_t modified_ns = 0; // when the content was last written
+
+    bool operator==(const PathInfo&) const = default; // the content is the same, too
 };
 PathInfo path_info(const std::string& path);
 

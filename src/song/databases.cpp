@@ -1,7 +1,9 @@
 #include "song/databases.h"
 
+#include "framework/process_wide.h"
 #include "music/libraries.h"
 #include "song/audio_file.h"
+#include "song/dropped_midi_file.h"
 #include "song/instrument_library.h"
 #include "transforms/transforms.h"
 
@@ -25,6 +27,7 @@ struct Databases {
     InstrumentDB instruments;
     Transforms transforms;
     SongAudio audio;
+    ProcessWide<DroppedMidiFile>::User dropped_file;
 };
 
 std::mutex users_lock;

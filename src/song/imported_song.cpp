@@ -48,21 +48,30 @@ std::shared_ptr<Song> make_imported_song(const MidiFileImport& file, const PStri
     return song;
 }
 
+SongFragment* begin_section(Song& song, int tick)
+{
+    int length = song.Root().length - tick;
+    if (length <= 0)
+        return nullptr;
+    SongFragment* line = song.Root().FindAt(0, SongFragment::line_depth);
+    SongFragment* last = line->Children().LastItem();
+    if (last->length == length)
+        return last;
+    auto section = std::make_unique<SongFragment>();
+    section->chord = last->chord;
+    section->length = length;
+    last->length -= length;
+    return line->AddChild(std::move(section));
+}
+
 void follow_time_changes(Song& song, const MidiFileImport& file)
 {
     SongEdit edit(song);
-    SongFragment& root = song.Root();
-    SongFragment* line = root.FindAt(0, SongFragment::line_depth);
     std::vector<tempomapentry> stretches = read_stretches(file);
-    set_time(root, stretches[0]);
-    for (size_t i = 1; i < stretches.size() && stretches[i].start < root.length; i++) {
-        SongFragment* previous = line->Children().LastItem();
-        auto section = std::make_unique<SongFragment>();
-        section->chord = previous->chord;
-        section->length = root.length - stretches[i].start;
-        set_time(*section, stretches[i]);
-        previous->length -= section->length;
-        line->AddChild(std::move(section));
+    set_time(song.Root(), stretches[0]);
+    for (size_t i = 1; i < stretches.size(); i++) {
+        if (SongFragment* section = begin_section(song, stretches[i].start))
+            set_time(*section, stretches[i]);
     }
     song.MarkStructureChanged();
 }

@@ -7,6 +7,7 @@
 class MidiFileImport;
 class PString;
 class Song;
+class SongFragment;
 class Track;
 struct Instrument;
 struct PMIDITrackInfo;
@@ -18,6 +19,10 @@ std::shared_ptr<Song> make_imported_song(const MidiFileImport& file, const PStri
 
 // Divides that section where the file changes its tempo or metre.
 void follow_time_changes(Song& song, const MidiFileImport& file);
+
+// Divides the last section of such a song and gives the new end. It may begin there already. Null behind the
+// song.
+SongFragment* begin_section(Song& song, int tick);
 
 // In ticks of the song. Notes of one pitch that would begin together there are one.
 PhraseNoteList import_notes(const MidiFileImport& file, const PMIDITrackInfo& track, int first, int length);

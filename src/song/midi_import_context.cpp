@@ -51,6 +51,7 @@ PString MidiImportContext::ReadMidiFile(const PString& path)
 {
     constexpr int usual_division = 96;
     file_ = MidiFileImport(path, MidiFileImport::Tracks::separate);
+    file_name_ = path.GetFileName();
     tracks.clear();
     if (!file_.errors.IsEmpty())
         return file_.errors;

@@ -4,6 +4,8 @@
 
 #include <string_view>
 
+class Track;
+
 // One track and channel of a dropped file, and what kind of music it is.
 struct MIDITrackInfo : PMIDITrackInfo {
     std::string_view kind = "Empty"; // or "Monophonic", "Polyphonic", "Percussion", "Probably percussion"
@@ -32,8 +34,15 @@ public:
     int first = 0;
     int last = 0;
 
+    // A song of the tracks that have notes, from the first of them on: melodies, then drums. Analysed, it has
+    // the chords and the scale of the file, and its melodies follow them. Only after a file was read.
+    std::shared_ptr<Song> BuildSong(bool analyse) const;
+
 private:
     void ClassifyTracks();
+    void Analyse(Song& song, int begin) const;
+    Track* AddTrack(Song& song, const MIDITrackInfo& track, int begin, int length) const;
 
     MidiFileImport file_;
+    PString file_name_;
 };

@@ -218,6 +218,15 @@ TEST_F(ChordSymbols, ReadAnythingAsAChord)
     EXPECT_EQ(MyChord::FromText("Am" + std::string(1'000'000, 'x')).name, "Minor");
 }
 
+TEST_F(ChordSymbols, AreToldFromOtherWords)
+{
+    for (const char* text : {"C", " Am7 ", "F#m7b5/C", "bVII7", "Dim", "C/E [1ST INV]"})
+        EXPECT_TRUE(MyChord::IsSymbol(text)) << text;
+    for (const char* text :
+        {"", " ", "Verse", "Verse 1", "Chorus", "Bridge", "Intro", "End", "Coda", "loopStart"})
+        EXPECT_FALSE(MyChord::IsSymbol(text)) << text;
+}
+
 TEST(ChordSymbolsWithoutLibraries, AreCMajor)
 {
     for (const char* text : {"Fm7", "tmp", "V", ""})

@@ -182,3 +182,13 @@ TEST(Paths, AreMadeAbsolute)
     EXPECT_EQ(absolute_path("/"), "/");
     EXPECT_EQ(absolute_path(""), "");
 }
+
+TEST(Paths, TellWhenAFileWasChanged)
+{
+    TempFolder folder;
+    PathInfo before = path_info(folder.Write("file", "old"));
+    EXPECT_EQ(before.size, 3);
+    EXPECT_EQ(path_info(folder / "file"), before);
+    replace_file(folder / "file", bytes("new"));
+    EXPECT_NE(path_info(folder / "file"), before);
+}
