@@ -1,5 +1,6 @@
 #include "song/midi_file_import.h"
 #include "song/midi_file_reader.h"
+#include "song/song.h"
 
 #include <benchmark/benchmark.h>
 
@@ -72,3 +73,17 @@ static void BM_ImportFiles(benchmark::State& state)
     state.SetItemsProcessed(notes);
 }
 BENCHMARK(BM_ImportFiles)->Unit(benchmark::kMillisecond);
+
+// What a drop takes: they are read and become songs.
+static void BM_BuildSongs(benchmark::State& state)
+{
+    std::vector<std::string> paths = installed_files();
+    if (paths.empty())
+        return state.SkipWithError("no MIDI files are installed");
+    for (auto _ : state) {
+        for (const std::string& path : paths)
+            benchmark::DoNotOptimize(MidiFileImport(path).BuildSong());
+    }
+    state.SetItemsProcessed(state.iterations() * std::ssize(paths));
+}
+BENCHMARK(BM_BuildSongs)->Unit(benchmark::kMillisecond);

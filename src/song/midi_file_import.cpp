@@ -314,6 +314,7 @@ int MidiFileImport::ToSongTicks(int64_t file_ticks) const
     return static_cast<int>(file_ticks * ticks_per_quarter / division);
 }
 
+// Up to the end of the last note, in whole quarter notes.
 int MidiFileImport::SongLength() const
 {
     int64_t end = 0;

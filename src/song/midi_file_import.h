@@ -71,8 +71,8 @@ public:
     // At most the length of the longest song.
     int ToSongTicks(int64_t file_ticks) const;
 
-    int SongLength() const; // up to the end of the last note, in whole quarter notes
-
 private:
+    int SongLength() const;
+
     std::vector<midi_import_event> notes_;
 };

@@ -31,9 +31,11 @@ void read_marker_chords(const MidiFileImport& file, int begin, TObjectList<MyCho
     for (const MidiFileImport::marker_event& marker : markers) {
         if (!MyChord::IsSymbol(marker.text))
             continue;
-        MyChord* chord = chords.Add(std::make_unique<MyChord>(MyChord::FromText(marker.text)));
-        int tick = snap_to_grid_nearest(file.ToSongTicks(marker.time), grid);
-        chord->position = std::max(tick - begin, 0);
+        MyChord chord = MyChord::FromText(marker.text);
+        chord.position = std::max(snap_to_grid_nearest(file.ToSongTicks(marker.time), grid) - begin, 0);
+        if (!chords.IsEmpty() && chords.LastItem()->position == chord.position)
+            chords.RemoveItemAt(chords.Count() - 1); // it has no time to sound
+        chords.Add(std::make_unique<MyChord>(chord));
     }
 }
 

@@ -121,6 +121,8 @@ TEST_F(DroppedMidiFiles, TakeTheirChordsFromMarkers)
         {"00 FF 06 01 43 86 00 FF 06 02 47 37", "C:1024 G7:4096 "},
         // Behind each other in the file, but not in time; "Verse" is no chord
         {"00 FF 06 05 56 65 72 73 65 89 00 FF 06 02 41 6D", "C:2048 Am:3072 "},
+        // The song begins where "Am" sounds already
+        {"00 FF 06 01 47 30 FF 06 02 41 6D", "Am:5120 "},
         {"00 FF 06 05 56 65 72 73 65", "C:1024 C:1024 C:1024 C:2048 "},
     };
     for (const Case& test : cases)

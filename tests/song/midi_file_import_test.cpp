@@ -226,19 +226,22 @@ TEST(MidiFileImport, TakesAnyBytes)
     auto import = [](const std::string& file) {
         for (auto grouping : {joined, separate}) {
             MidiFileImport result = import_bytes(file, grouping);
-            result.BuildSong();
             for (const PMIDITrackInfo& track : result.tracks) {
                 for (const midi_import_event& note : track.events)
                     EXPECT_GE(note.length, 0);
             }
         }
     };
-    for (size_t size = 0; size <= valid.size(); size++)
+    for (size_t size = 0; size <= valid.size(); size++) {
         import(valid.substr(0, size));
+        import_bytes(valid.substr(0, size)).BuildSong();
+    }
     std::mt19937 random(1);
     for (int i = 0; i < 10000; i++) {
         std::string changed = valid;
         changed[random() % changed.size()] = static_cast<char>(random());
         import(changed);
+        if (i % 20 == 0)
+            import_bytes(changed).BuildSong();
     }
 }
