@@ -18,7 +18,8 @@ endif()
 add_compile_options(-ffp-contract=off -Wall -Wextra -Werror -Wshadow -Wnon-virtual-dtor -Wno-unused-parameter)
 
 if(QUORVANE_SANITIZE STREQUAL "address")
-    add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)
+    add_compile_options(-O1 -fsanitize=address,undefined,float-cast-overflow -fno-sanitize-recover=all
+        -fno-omit-frame-pointer)
     add_link_options(-fsanitize=address,undefined)
 elseif(QUORVANE_SANITIZE STREQUAL "thread")
     add_compile_options(-O1 -fsanitize=thread -fno-omit-frame-pointer)
