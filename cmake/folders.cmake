@@ -4,6 +4,19 @@ include(GoogleTest)
 
 set(QUORVANE_FOLDERS "")
 
+# quorvane_keep_threaded(VARIABLE)
+# Leaves the test files that exercise threads in the list: the thread sanitizer runs nothing else.
+function(quorvane_keep_threaded variable)
+    set(threaded "")
+    foreach(file ${${variable}})
+        file(STRINGS ${file} tests REGEX "^TEST[_FP]*\\(Threads" LIMIT_COUNT 1)
+        if(tests)
+            list(APPEND threaded ${file})
+        endif()
+    endforeach()
+    set(${variable} ${threaded} PARENT_SCOPE)
+endfunction()
+
 # quorvane_folder(NAME [LIBRARIES ...])
 # Builds src/NAME against the folders declared before it, then tests/NAME and bench/NAME where they exist.
 # Tests run with the repository as their current folder. A main.cpp belongs to a program, not to the folder.
@@ -26,6 +39,9 @@ function(quorvane_folder folder)
     endif()
 
     file(GLOB tests CONFIGURE_DEPENDS tests/${folder}/*_test.cpp)
+    if(QUORVANE_SANITIZE STREQUAL "thread")
+        quorvane_keep_threaded(tests)
+    endif()
     if(tests)
         add_executable(${name}_tests ${tests})
         target_include_directories(${name}_tests PRIVATE .)
