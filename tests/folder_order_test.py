@@ -1,5 +1,6 @@
 #!/usr/bin/env python3
-"""Fails when a folder of src/ includes one that stands above it, or speaks to a library that isn't its own."""
+"""Fails when a folder of src/ includes one that stands above it, or speaks to a library that isn't its own,
+or when the README tells of other folders than there are."""
 import re
 import sys
 from pathlib import Path
@@ -30,6 +31,11 @@ for file in sorted((root / "src").rglob("*")):
         for pattern, allowed in reserved.items():
             if re.match(pattern, included) and not allowed(path):
                 faults.append(f"{path}: may not include <{included}>")
+
+rows = re.findall(r"^\|.*", (root / "README.md").read_text(), re.M)
+told = set(re.findall(r"`(\w+)/`", "".join(rows)))
+for folder in sorted(told ^ {path.name for path in (root / "src").iterdir()}):
+    faults.append(f"README.md: its table of folders and src/ differ in {folder}/")
 
 print("\n".join(faults) or f"{len(order)} folders in order")
 sys.exit(bool(faults))
