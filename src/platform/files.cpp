@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
 #include <fnmatch.h>
+#include <mutex>
+#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -70,17 +73,36 @@ std::filesystem::path follow_links(std::filesystem::path path)
     return path;
 }
 
+const std::string unfinished_prefix = ".quorvane-new-";
+
 // A new, hidden file in the folder. Its name is short, since that of the replaced file may have full length.
 Descriptor create_beside(const std::filesystem::path& folder, std::string& created_path)
 {
     static std::atomic<unsigned> counter = 0;
     Descriptor file;
     do {
-        std::string name = ".new-" + std::to_string(getpid()) + "-" + std::to_string(counter++);
-        created_path = folder / name;
+        std::string number = std::to_string(getpid()) + "-" + std::to_string(counter++);
+        created_path = folder / (unfinished_prefix + number);
         file = open_path(created_path, O_WRONLY | O_CREAT | O_EXCL);
     } while (!file && errno == EEXIST);
     return file;
+}
+
+// Removes what killed processes have left there, once for each folder. Age tells, since a process may be
+// alive where we can't see it: in another container.
+void remove_unfinished(const std::filesystem::path& folder)
+{
+    static std::mutex lock;
+    static std::set<std::filesystem::path> tidy_folders;
+    std::lock_guard guard(lock);
+    if (!tidy_folders.insert(folder).second)
+        return;
+    auto an_hour_ago = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
+    for (const Entry& entry : list_folder(folder, unfinished_prefix + "*")) {
+        std::error_code error;
+        if (std::filesystem::last_write_time(folder / entry.name, error) < an_hour_ago)
+            std::filesystem::remove(folder / entry.name, error);
+    }
 }
 
 // Gives the new file what the old one has. False when the old one may not be written.
@@ -161,6 +183,7 @@ int64_t File::Size() const
 bool replace_file(const std::string& path, std::span<const std::byte> content)
 {
     std::filesystem::path target = follow_links(path);
+    remove_unfinished(target.parent_path());
     std::string new_path;
     Descriptor file = create_beside(target.parent_path(), new_path);
     if (!file)

@@ -92,6 +92,18 @@ TEST(ReplaceFile, LeavesAWholeFileWhenTheProcessIsKilled)
     }
 }
 
+TEST(ReplaceFile, RemovesWhatKilledProcessesLeft)
+{
+    TempFolder folder;
+    std::filesystem::path old = folder.Write(".quorvane-new-1-0", "half");
+    std::filesystem::last_write_time(
+        old, std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
+    folder.Write(".quorvane-new-1-1", "of a process that is still writing");
+    EXPECT_TRUE(replace_file(folder / "song", bytes("new")));
+    EXPECT_FALSE(std::filesystem::exists(old));
+    EXPECT_EQ(list_folder(folder.Path()).size(), 2u);
+}
+
 TEST(ReplaceFile, KeepsLinksAndPermissions)
 {
     TempFolder folder;
