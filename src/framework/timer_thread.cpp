@@ -39,8 +39,8 @@ TimerThread::TimerId TimerThread::AddTimer(
 
 void TimerThread::RemoveTimer(TimerId timer)
 {
-    TimerPointer
-        removed; // its callback goes away without the lock, since it may own something that removes timers
+    // The callback goes away without the lock, since it may own something that removes timers.
+    TimerPointer removed;
     std::lock_guard guard(mutex_);
     removed = TakeOut(timer);
 }
@@ -84,9 +84,9 @@ void TimerThread::Run()
 void TimerThread::Call(std::unique_lock<std::mutex>& lock, TimerPointer timer, int64_t now_us)
 {
     timer->due_us = never;
-    int earlier_calls = timer->call_count++;
     lock.unlock();
-    bool goes_on = timer->callback(earlier_calls);
+    bool goes_on = false;
+    run_guarded("HelpTimer", [&] { goes_on = timer->callback(timer->call_count++); });
     lock.lock();
 
     bool is_last = timer->repeat_limit > 0 && timer->call_count >= timer->repeat_limit;

@@ -109,6 +109,16 @@ TEST(ThreadsTimer, CallbacksMayAddAndRemoveTimers)
     EXPECT_TRUE(removed.counts.empty());
 }
 
+TEST(ThreadsTimer, GoesOnAfterACallThatThrows)
+{
+    Calls next;
+    TimerThread timers;
+    timers.AddTimer(help, 0, 100, TimerThread::repeat_forever,
+        [](int) -> bool { throw std::runtime_error("no more calls"); });
+    timers.AddTimer(help, 1000, 0, 1, next.Callback());
+    next.called.Wait();
+}
+
 TEST(ThreadsTimer, EndsAfterTheCallInProgress)
 {
     PEvent began;
