@@ -264,8 +264,10 @@ TEST(Message, GoesToItsHandlerThenToItsTarget)
         calls += "handler ";
         return handled;
     };
+    EXPECT_FALSE(message.HasTarget());
     EXPECT_FALSE(message.Deliver());
     message.SetTarget(target.get());
+    EXPECT_TRUE(message.HasTarget());
     EXPECT_TRUE(message.Deliver());
     handled = true;
     EXPECT_TRUE(message.Deliver());
