@@ -21,8 +21,8 @@ int PLooper::PostMessage(PMessage message)
 {
     if (is_quitting_)
         return -1;
-    std::lock_guard guard(
-        lists_mutex_); // for the signal too: once it is free, a quit request may delete this
+    // For the signal too: once the mutex is free, a quit request may delete this looper.
+    std::lock_guard guard(lists_mutex_);
     messages_.push_back(std::move(message));
     posted_.Signal();
     return 0;
@@ -86,23 +86,21 @@ int PLooper::Quit()
     return 0;
 }
 
-bool PLooper::DispatchMessage(PMessage* message)
+void PLooper::DispatchMessage(PMessage* message)
 {
     if (message->what == quit_request) {
-        if (!GrantsQuit(*message))
-            return false;
-        Quit();
-        return true;
+        if (GrantsQuit(*message))
+            Quit();
+        return;
     }
     if (message->Deliver())
-        return false;
+        return;
     for (const Handler& handler : Handlers()) {
         if (handler.what != message->what && handler.what != any_message)
             continue;
         if (HasHandler(handler) && handler.function(handler.argument, message)) // may be gone meanwhile
             break;
     }
-    return false;
 }
 
 bool PLooper::GrantsQuit(const PMessage& request)

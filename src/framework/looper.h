@@ -71,8 +71,8 @@ public:
     int Quit();
 
 protected:
-    // Handles one message on the looper's thread. True when the looper ends with it.
-    virtual bool DispatchMessage(PMessage* message);
+    // Handles one message on the looper's thread.
+    virtual void DispatchMessage(PMessage* message);
 
     // Runs once, on the thread that quits, while messages are still handled.
     virtual void WillQuit() { }
