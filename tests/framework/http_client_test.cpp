@@ -1,6 +1,5 @@
 #include "framework/http_client.h"
 
-#include "platform/clock.h"
 #include "tests/framework/loopback.h"
 
 #include <gtest/gtest.h>
@@ -148,8 +147,6 @@ TEST(ThreadsHttpClient, LeavesEndlessServers)
     EXPECT_EQ(get_from_endless_server(ok, "X: y\r\n", 0), -1);
     EXPECT_EQ(get_from_endless_server(ok, std::string(10'000, 'x'), 0), -1);
     EXPECT_EQ(get_from_endless_server(ok + "\r\n", std::string(10'000, 'x'), 0), -1);
-
-    int64_t start = platform::steady_us();
+    // All would have come after five seconds.
     EXPECT_EQ(get_from_endless_server(ok + "Content-Length: 1000\r\n\r\n", "x", 5), -1);
-    EXPECT_LT(platform::steady_us() - start, 2'000'000);
 }

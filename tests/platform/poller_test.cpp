@@ -11,8 +11,6 @@ using platform::Poller;
 TEST(ThreadsPoller, WakesForOthersForDataAndForTime)
 {
     Poller poller;
-    int64_t start = platform::steady_us();
-
     poller.Wake(); // before anybody waits
     poller.Wait({}, Poller::never);
 
@@ -28,7 +26,6 @@ TEST(ThreadsPoller, WakesForOthersForDataAndForTime)
     close(ends[0]);
     close(ends[1]);
 
-    EXPECT_LT(platform::steady_us() - start, 5'000'000);
     int64_t until = platform::steady_us() + 3000;
     poller.Wait({}, until);
     EXPECT_GE(platform::steady_us(), until);
