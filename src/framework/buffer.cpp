@@ -17,6 +17,11 @@ constexpr uint64_t largest_deflate_ratio = 1032;
 
 }
 
+PBuffer::PBuffer(const PBuffer& other)
+{
+    Adopt({other.Bytes().begin(), other.Bytes().end()}, other.position_);
+}
+
 PBuffer::PBuffer(const void* borrowed, int length)
     : borrowed_(length > 0 ? static_cast<const uint8_t*>(borrowed) : nullptr), size_(borrowed_ ? length : 0)
 {
@@ -30,6 +35,14 @@ void PBuffer::SetPosition(int position)
 void PBuffer::MakeEmpty()
 {
     Adopt({}, 0);
+}
+
+void PBuffer::Swap(PBuffer& other) noexcept
+{
+    std::swap(bytes_, other.bytes_);
+    std::swap(borrowed_, other.borrowed_);
+    std::swap(size_, other.size_);
+    std::swap(position_, other.position_);
 }
 
 void PBuffer::Adopt(std::vector<uint8_t> bytes, int position)
@@ -159,12 +172,11 @@ int PBuffer::Uncompress(PBuffer& source, bool tag_already_read)
 
 void PBuffer::WriteTo(PBuffer& target) const
 {
-    std::vector<uint8_t> content(Content().begin(), Content().end()); // the target may be this buffer
     target.WriteUInt32(fourcc("PBuf"));
     target.WriteInt32(position_);
     target.WriteInt32(position_);
     target.WriteInt32(0);
-    target.WriteBytes(content);
+    target.WriteBytes(Content());
 }
 
 int PBuffer::ReadFrom(PBuffer& source)

@@ -16,6 +16,13 @@ static_assert(std::endian::native == std::endian::little, "stored bytes are litt
 class PBuffer {
 public:
     PBuffer() = default;
+    PBuffer(const PBuffer& other); // with bytes of its own, whoever owns the others
+    PBuffer(PBuffer&& other) noexcept { Swap(other); }
+    PBuffer& operator=(PBuffer other) noexcept
+    {
+        Swap(other);
+        return *this;
+    }
 
     // Reads bytes that belong to somebody else; the first write copies them.
     PBuffer(const void* borrowed, int length);
@@ -118,6 +125,7 @@ private:
         return value;
     }
 
+    void Swap(PBuffer& other) noexcept;
     void Adopt(std::vector<uint8_t> bytes, int position);
 
     std::vector<uint8_t> bytes_;

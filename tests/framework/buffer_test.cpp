@@ -71,6 +71,21 @@ TEST(Buffer, CopiesBorrowedBytesBeforeItWrites)
     EXPECT_EQ(buffer.Data()[0], 7);
 }
 
+TEST(Buffer, CopiesOwnTheirBytesAndMovingLeavesNothing)
+{
+    uint8_t bytes[] = {1, 2};
+    PBuffer borrowed(bytes, 2);
+    PBuffer copy = borrowed;
+    bytes[0] = 9;
+    EXPECT_EQ(copy.ReadUInt8(), 1);
+
+    PBuffer taken = std::move(copy);
+    EXPECT_EQ(taken.ReadUInt8(), 2);
+    EXPECT_EQ(copy.Size(), 0);
+    copy.WriteUInt8(5);
+    EXPECT_EQ(copy.Size(), 1);
+}
+
 TEST(Buffer, ArchivesItsContent)
 {
     PBuffer archived = filled(100);
