@@ -141,7 +141,8 @@ int PBuffer::Compress(PBuffer& target, uint32_t tag) const
         return -1;
     std::vector<uint8_t> packed(compressBound(content.size()));
     uLongf packed_size = packed.size();
-    if (compress(packed.data(), &packed_size, content.data(), content.size()) != Z_OK)
+    // Half the time for a tenth more bytes: users wait for what is saved.
+    if (compress2(packed.data(), &packed_size, content.data(), content.size(), Z_BEST_SPEED) != Z_OK)
         return -1;
     target.WriteUInt32(tag);
     target.WriteUInt32(content.size());
