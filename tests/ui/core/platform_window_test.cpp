@@ -97,7 +97,7 @@ TEST_F(ThreadsPlatformWindow, FollowsADragBeyondItsEdge)
 
 TEST_F(ThreadsPlatformWindow, LeavesKeysThatItDoesNotUseToTheHost)
 {
-    client.used_keys = {'A'};
+    client.UseKeys({'A'});
     XServer::Do(At(20, 10) + " key a key space key F5 key shift+a");
     EXPECT_TRUE(client.Saw("key 65 97 'a' 0"));
     EXPECT_TRUE(client.Saw("key 32 32 ' ' 0"));
@@ -113,7 +113,7 @@ TEST_F(ThreadsPlatformWindow, LeavesKeysThatItDoesNotUseToTheHost)
 
 TEST_F(ThreadsPlatformWindow, BorrowsTheKeyboardWhileTextIsEdited)
 {
-    client.used_keys = {'X'};
+    client.UseKeys({'X'});
     XServer::Do("key x"); // the pointer isn't over the window
     client.WaitForFrames(2);
     EXPECT_TRUE(client.Lines().empty());

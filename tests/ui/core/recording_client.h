@@ -40,7 +40,8 @@ public:
     {
         Write("key " + std::to_string(event.key) + " " + std::to_string(event.character) + " '"
             + event.text.CStr() + "' " + std::to_string(event.modifiers & 0xf));
-        return used_keys.contains(event.key);
+        std::lock_guard lock(mutex_);
+        return used_keys_.contains(event.key);
     }
     void OnDrag(const DragEvent& event) override
     {
@@ -81,13 +82,17 @@ public:
         color_ = color;
         is_dirty_ = true;
     }
+    // Other keys are left to the host.
+    void UseKeys(std::set<int> keys)
+    {
+        std::lock_guard lock(mutex_);
+        used_keys_ = std::move(keys);
+    }
     std::vector<std::string> Lines()
     {
         std::lock_guard lock(mutex_);
         return lines_;
     }
-
-    std::set<int> used_keys;
 
 private:
     static std::string Place(PPoint at)
@@ -109,6 +114,7 @@ private:
     std::mutex mutex_;
     std::condition_variable changed_;
     std::vector<std::string> lines_;
+    std::set<int> used_keys_;
     int frames_ = 0;
     uint32_t color_ = 0xff203040;
     bool is_dirty_ = true;
