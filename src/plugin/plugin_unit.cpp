@@ -101,6 +101,11 @@ bool QuorvanePluginUnit::Serialize(PBuffer& state)
         }
     }
     Engine()->context->Serialize(state);
+    std::lock_guard guard(mutex_);
+    if (!held_state_.empty() && std::ranges::equal(state.Content(), shown_instead_)) {
+        state.MakeEmpty();
+        state.WriteBytes(held_state_);
+    }
     return true;
 }
 
@@ -113,7 +118,9 @@ void QuorvanePluginUnit::Unserialize(std::span<const uint8_t> state)
     LockGuard guard(building_);
     PBuffer source(state);
     if (Engine()) {
-        if (!Engine()->context->Unserialize(source))
+        if (Engine()->context->Unserialize(source))
+            HoldState({});
+        else
             editor_.ShowError(state_error);
         return;
     }
@@ -121,8 +128,8 @@ void QuorvanePluginUnit::Unserialize(std::span<const uint8_t> state)
     if (!BuildEngine())
         return;
     if (engine_->context->Unserialize(source)) {
-        HoldState({});
         PublishEngine();
+        HoldState({});
     } else {
         engine_.reset(); // it would play something else
     }
@@ -132,10 +139,16 @@ void QuorvanePluginUnit::Unserialize(std::span<const uint8_t> state)
 void QuorvanePluginUnit::TryHeldState()
 {
     Bytes state = HeldState();
+    if (state.empty())
+        return;
     PBuffer source(state);
-    if (!state.empty() && !engine_->context->Unserialize(source))
-        editor_.ShowError(state_error);
-    HoldState({});
+    if (engine_->context->Unserialize(source))
+        return HoldState({});
+    PBuffer shown;
+    engine_->context->Serialize(shown);
+    std::lock_guard guard(mutex_);
+    shown_instead_.assign(shown.Content().begin(), shown.Content().end());
+    editor_.ShowError(state_error);
 }
 
 bool QuorvanePluginUnit::DropFile(const PString& path)
@@ -145,8 +158,8 @@ bool QuorvanePluginUnit::DropFile(const PString& path)
         return false;
     bool is_taken = engine_->context->DropFile(path);
     if (is_taken) {
-        HoldState({});
         PublishEngine();
+        HoldState({});
     } else if (!Engine()) {
         engine_.reset();
     }
@@ -162,13 +175,19 @@ bool QuorvanePluginUnit::OpenEditor(NativeHandle parent)
             "SDL initialization failed!", "SDL Initialization error: there is no X11 display");
         return false;
     }
-    LockGuard guard(building_);
-    if (!BuildEngine()) {
-        platform::show_message_box("Startup Error",
-            PString::Format("Cannot locate Quorvane data files in %s.", find_data_folder(application_).CStr())
-                .CStr());
-        return false;
+    {
+        LockGuard guard(building_);
+        if (BuildEngine())
+            return ShowEditor(parent);
     }
+    platform::show_message_box("Startup Error",
+        PString::Format("Cannot locate Quorvane data files in %s.", find_data_folder(application_).CStr())
+            .CStr());
+    return false;
+}
+
+bool QuorvanePluginUnit::ShowEditor(NativeHandle parent)
+{
     if (!editor_.Open(parent, GetEditorSize(), [this] { return MakeEditor(); })) {
         if (!Engine()) {
             editor_.DeleteEditor();

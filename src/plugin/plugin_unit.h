@@ -48,6 +48,7 @@ private:
     void PublishEngine();
     std::unique_ptr<HostedEditor> MakeEditor();
     void TellOfHost(HostedEditor& editor) const;
+    bool ShowEditor(NativeHandle parent);
     void TryHeldState();
     Bytes HeldState() const;
     void HoldState(Bytes state);
@@ -67,4 +68,8 @@ private:
     mutable std::mutex mutex_; // guards all below, for a few instructions
     WindowPlace place_;
     Bytes held_state_; // the project's, while no phrase has taken it
+
+    // The state of the phrase that the user saw in place of the held one. As long as nobody changes it,
+    // looking at the editor costs the project nothing.
+    Bytes shown_instead_;
 };

@@ -219,7 +219,11 @@ TEST_F(ThreadsPluginEditor, ShowsStatesThatCannotBeLoaded)
     host->LoadState(test_chunk("from the future"));
     host->OpenEditor(window_->Inner());
     EXPECT_TRUE(Hears(error));
-    EXPECT_EQ(host->SaveState(), test_chunk("note 1")); // what the user sees
+    EXPECT_EQ(Play(*host, 2), "1@0 "); // as the user sees it
+    EXPECT_EQ(host->SaveState(), test_chunk("from the future")); // who only looked loses nothing
+    EXPECT_TRUE(host->DropFile("/a/song.mid"));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 2"));
+    host->transport.MoveTo(0);
     host->LoadState(test_chunk("note 60"));
     EXPECT_EQ(Play(*host, 1), "60@0 ");
     host->LoadState(test_chunk("from the future"));
