@@ -42,7 +42,7 @@ HostTransport read_time(const TimeInfo& time, int sample_rate)
     HostTransport transport;
     transport.is_playing = time.flags & TimeFlag::playing;
     // Some hosts are a fraction of a sample short of the place that they mean.
-    transport.sample_position = static_cast<int64_t>(sane_number(time.sample_position) + 0.4);
+    transport.sample_position = static_cast<int64_t>(std::floor(sane_number(time.sample_position) + 0.4));
     if (time.flags & TimeFlag::has_tempo)
         transport.tempo = std::max(sane_number(time.tempo), 0.0);
     if (time.flags & TimeFlag::has_signature && time.numerator > 0 && time.denominator > 0) {

@@ -166,6 +166,8 @@ TEST(PluginBase, WorksOutWhatAHostLeavesOut)
         {"nothing at all", {}, {}},
         {"only samples", {.sample_position = 44100.8, .flags = TimeFlag::playing},
             {.is_playing = true, .sample_position = 44101, .position = 44100.8 / 44100 * 2}},
+        {"a place before the start", {.sample_position = -100, .flags = TimeFlag::has_quarter_position},
+            {.sample_position = -100}},
         {"samples and a tempo", {.sample_position = 44100, .tempo = 60, .flags = TimeFlag::has_tempo},
             {.sample_position = 44100, .position = 1, .tempo = 60}},
         {"values that it doesn't vouch for",
