@@ -130,6 +130,35 @@ TEST_F(ThreadsQuorvanePlugin, HandsOverMidiThatCameBeforeItSounds)
     EXPECT_TRUE(hears(2064));
 }
 
+TEST_F(ThreadsQuorvanePlugin, WaitsForTheRunningBlockWhenItIsClosed)
+{
+    static std::atomic<bool> is_in_block, may_go_on;
+    is_in_block = may_go_on = false;
+    PluginRecord* plugin =
+        make_test_plugin([](PluginRecord*, int32_t code, int32_t, intptr_t, void*, float) -> intptr_t {
+            if (code == HostCall::get_time) {
+                is_in_block = true;
+                is_in_block.notify_all();
+                may_go_on.wait(false);
+            }
+            return 0;
+        });
+    float* no_outputs[2] = {};
+    std::thread audio([&] { plugin->process(plugin, nullptr, no_outputs, 64); });
+    is_in_block.wait(false);
+    std::atomic<bool> is_closed = false;
+    std::thread windows([&] {
+        plugin->call(plugin, PluginCall::close, 0, 0, nullptr, 0);
+        is_closed = true;
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_FALSE(is_closed);
+    may_go_on = true;
+    may_go_on.notify_all();
+    audio.join();
+    windows.join();
+}
+
 namespace {
 
 // With a display, and a host that has a window.
