@@ -300,12 +300,12 @@ void PhraseNoteList::AppendEventsFrom(const TArray<PhraseNoteEvent>& source)
 }
 
 void PhraseNoteList::AppendCopiesWithPitch(
-    const TArray<int>& indices, const PhraseNoteList& source, int pitch)
+    const TArray<int>& indices, const PhraseNoteList& source, int midi_note)
 {
     for (int index : indices) {
         PhraseNoteEvent& copy = events.Add(source.events[index]);
-        copy.pitch_index = static_cast<int8_t>(pitch);
-        copy.note = static_cast<int16_t>(pitch);
+        copy.SetPitch(note_absolute | (copy.flags & (note_selected | note_locked)), midi_note);
+        copy.note = static_cast<int16_t>(midi_note);
     }
 }
 

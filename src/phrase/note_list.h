@@ -54,7 +54,7 @@ public:
 
     int Append(PhraseNoteEvent event); // at the end, whatever its start, like the next two
     void AppendEventsFrom(const TArray<PhraseNoteEvent>& source);
-    void AppendCopiesWithPitch(const TArray<int>& indices, const PhraseNoteList& source, int pitch);
+    void AppendCopiesWithPitch(const TArray<int>& indices, const PhraseNoteList& source, int midi_note);
     void DuplicateSelected(); // in place; one of each pair stays selected
 
     // Removing

@@ -130,6 +130,21 @@ TEST(NoteList, PastesUpToItsEnd)
     EXPECT_TRUE(list.events[1].IsSelected());
 }
 
+TEST(NoteList, DoublesNotesAtAnotherPitch)
+{
+    PhraseNoteList list = make_list(1024, {{0, 10}, {64, 20}, {128, 30}});
+    list.events[1].SetPitch(note_chord_tone | note_selected, 2);
+    list.events[1].step_offset = -1;
+    list.AppendCopiesWithPitch({1, 2}, list, 72);
+    EXPECT_EQ(starts(list), (Ints{0, 64, 128, 64, 128}));
+    EXPECT_EQ(list.events[3].flags, note_absolute | note_selected);
+    for (int copy : {3, 4}) {
+        EXPECT_EQ(list.events[copy].pitch_index, 72);
+        EXPECT_EQ(list.events[copy].step_offset, 0);
+        EXPECT_EQ(list.events[copy].note, 72);
+    }
+}
+
 TEST(NoteList, SortsByStartAndPitch)
 {
     PhraseNoteList list;
