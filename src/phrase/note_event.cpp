@@ -42,6 +42,14 @@ PhraseNoteEvent PhraseNoteEvent::MakeChordNote(int start, int chord_tone)
     return event;
 }
 
+void PhraseNoteEvent::MoveInPhrase(int ticks, int phrase_length)
+{
+    int moved = std::max(start + ticks, 0);
+    bool leaves = start < phrase_length && moved >= phrase_length;
+    if (!leaves)
+        start = moved;
+}
+
 void PhraseNoteEvent::SetPitch(uint32_t new_flags, int index)
 {
     flags = new_flags;

@@ -116,6 +116,9 @@ struct PhraseNoteEvent {
         timing_offset = 0;
     }
 
+    // Not before the start of a phrase of that length. What would begin at its end or later stays.
+    void MoveInPhrase(int ticks, int phrase_length);
+
     bool IsFreeSlot() const { return flags == free_slot_flags; }
     bool IsSelected() const { return flags & note_selected; }
     bool IsLocked() const { return flags & note_locked; }

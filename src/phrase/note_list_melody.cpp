@@ -63,10 +63,11 @@ int random_offset(float farthest, rnd_context* random)
 }
 
 // Moves the start (mode 0), the length (1), or both by an offset each (2).
-void offset_note(PhraseNoteEvent& event, int mode, int offset, int second_offset, int shortest)
+void offset_note(
+    PhraseNoteEvent& event, int phrase_length, int mode, int offset, int second_offset, int shortest)
 {
     if (mode != 1)
-        event.start = std::max(event.start + offset, 0);
+        event.MoveInPhrase(offset, phrase_length);
     if (mode != 0)
         event.length = std::max(event.length + (mode == 1 ? offset : second_offset), shortest);
 }
@@ -231,7 +232,7 @@ void PhraseNoteList::OffsetRandomly(
             continue;
         int offset = random_offset(ticks, random);
         int second_offset = mode == 2 ? random_offset(ticks, random) : 0;
-        offset_note(event, mode, offset, second_offset, shortest);
+        offset_note(event, length, mode, offset, second_offset, shortest);
     }
     SortByStart();
 }
@@ -250,7 +251,7 @@ void PhraseNoteList::OffsetGroupsRandomly(
         int second_offset = random_offset(ticks, random);
         for (int index : group.note_indices) {
             if (events[index].IsEditable(selected_only))
-                offset_note(events[index], mode, offset, second_offset, shortest);
+                offset_note(events[index], length, mode, offset, second_offset, shortest);
         }
     }
     SortByStart();

@@ -93,10 +93,7 @@ void PhraseNoteList::QuantizeStarts(int grid_index, float amount, bool selected_
         if (!event.IsEditable(selected_only))
             continue;
         int distance = quantize(event.start, quantize_grids[grid_index]) - event.start;
-        int start = std::max(event.start + to_int(static_cast<float>(distance) * amount), 0);
-        bool leaves_phrase = event.start < length && start >= length;
-        if (!leaves_phrase)
-            event.start = start;
+        event.MoveInPhrase(to_int(static_cast<float>(distance) * amount), length);
     }
     SortByStart();
 }

@@ -131,6 +131,12 @@ TEST(NoteListMelody, MovesNotesAtRandom)
     list.OffsetRandomly(5, 2, 32, false, nullptr);
     EXPECT_GE(list.events[0].start, 0);
     EXPECT_EQ(list.events[0].length, 32) << "not shorter";
+
+    for (int run = 0; run < 20; run++) {
+        PhraseNoteList last = read_phrase(1024, "C4:1000+24");
+        last.OffsetRandomly(200, 0, 32, false, nullptr);
+        EXPECT_LT(last.events[0].start, 1024) << "not out of the phrase";
+    }
 }
 
 TEST(NoteListMelody, FillsTheLargestGap)
