@@ -6,9 +6,20 @@ namespace {
 
 constexpr std::string_view harmless_dot = "\u2024";
 
-PString without_leading_dot(const PString& name)
+// File systems take 255 bytes: the others are for the extension and for the names of copies.
+constexpr size_t longest_name = 200;
+
+// Whole characters of a file's or folder's name, up to the longest one, and without a dot in front.
+PString usable_name(const PString& name)
 {
-    return name.StartsWith(".") ? PString(harmless_dot) + name.PtrAt(1) : name;
+    size_t length = 0;
+    for (size_t next = 0; length < name.View().size(); length = next) {
+        next_utf8(name, next);
+        if (next > longest_name)
+            break;
+    }
+    std::string_view usable = name.View().substr(0, length);
+    return usable.starts_with('.') ? PString(harmless_dot) + usable.substr(1) : PString(usable);
 }
 
 }
@@ -20,7 +31,7 @@ PString folders_of_group(const PString& group)
     PString folders;
     for (const PString* level : levels) {
         if (!level->IsEmpty())
-            folders = folders + "/" + without_leading_dot(*level);
+            folders = folders + "/" + usable_name(*level);
     }
     return folders;
 }
@@ -36,7 +47,7 @@ PString file_title(const PString& item_name, bool has_group)
 {
     PString title = item_name.Replace("/", "^");
     title = has_group ? title.EncodeFileName() : title.Replace("\\", PString("\\").EncodeFileName());
-    return title.IsEmpty() ? PString("_") : without_leading_dot(title);
+    return title.IsEmpty() ? PString("_") : usable_name(title);
 }
 
 PString restore_time_signatures(const PString& name)

@@ -3,7 +3,8 @@
 #include "framework/string.h"
 
 // How the groups and names of library items become folders and files, and back. A slash is written as "^",
-// a dot in front of a name as a look-alike: names that begin with a dot are never loaded.
+// a dot in front of a name as a look-alike: names that begin with a dot are never loaded. What is too long
+// for a file is cut.
 
 // `Basic\Triads` is "/Basic/Triads", without a group it is "".
 PString folders_of_group(const PString& group);

@@ -22,7 +22,8 @@ bool is_key(std::string_view searched, std::string_view stored)
 // Bare wherever it can be read back that way.
 PString as_stored(std::string_view value)
 {
-    bool needs_quotes = value.starts_with('{') || value.find_first_of(";\"\r\n") != std::string_view::npos;
+    bool needs_quotes =
+        value.find_first_of("{ \t") == 0 || value.find_first_of(";\"\r\n") != std::string_view::npos;
     return needs_quotes ? quoted(value) : PString(value);
 }
 

@@ -154,6 +154,9 @@ INSTANTIATE_TEST_SUITE_P(Database, DatabaseForms,
 
 TEST_P(DatabaseForms, GiveEveryNameAndGroupBack)
 {
+    std::string long_name;
+    for (int i = 0; i < 90; i++)
+        long_name += "東";
     struct {
         const char* group;
         const char* name;
@@ -171,7 +174,8 @@ TEST_P(DatabaseForms, GiveEveryNameAndGroupBack)
         {".hidden", ".6 swing", "more dots", ""},
         {"Rock: 70s", "What?", "marks", ""},
         {"3/4", "6/8", "slashes", ""},
-        {"Größe", "東京", "Ünï", "ö"},
+        {"Größe", "東京", "Ünï", " ö"},
+        {"", long_name.c_str(), "more than a file's name can hold", ""},
         {"", "7\" remix; \"live\"", "quotes", ""},
         {"", "", "no name", ""},
     };
