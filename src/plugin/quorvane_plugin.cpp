@@ -3,6 +3,7 @@
 #include "framework/async_runner.h"
 #include "platform/message_box.h"
 #include "song/host_state.h"
+#include "ui/core/message_window.h"
 
 #include <algorithm>
 #include <cmath>
@@ -40,8 +41,10 @@ QuorvanePlugin::~QuorvanePlugin()
     application_->Quit();
     unit_.reset();
     application_.reset();
-    if (--plugin_count == 0)
-        wait_for_async_threads(longest_wait_us);
+    if (--plugin_count > 0)
+        return;
+    close_message_windows();
+    wait_for_async_threads(longest_wait_us);
 }
 
 // On the application's thread

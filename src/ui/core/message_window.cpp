@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <mutex>
+#include <vector>
 
 namespace {
 
@@ -21,9 +23,12 @@ constexpr int button_height = 28;
 class MessageWindow : public WindowClient {
 public:
     MessageWindow(const std::string& title, const std::string& text);
+    ~MessageWindow() override;
 
     // Until the user has closed it. False when there is no display.
     bool Show();
+
+    static void CloseAll();
 
     PRect OnFrame(PBufferWindow& pixels) override;
     void OnPointer(const PointerEvent& event) override;
@@ -45,6 +50,9 @@ private:
     bool is_over_button_ = false;
     bool is_painted_ = false;
     PEvent closed_;
+
+    static inline std::mutex all_mutex;
+    static inline std::vector<MessageWindow*> all;
 };
 
 uint32_t color(UIColor::Id id)
@@ -63,6 +71,21 @@ MessageWindow::MessageWindow(const std::string& title, const std::string& text)
     title_height_ = title_.GetHeight();
     width_ = std::max({title_.GetSize().width, text_.GetSize().width, least_width}) + 2 * margin;
     height_ = TextTop() + text_.GetHeight() + margin + button_height + margin;
+    std::lock_guard guard(all_mutex);
+    all.push_back(this);
+}
+
+MessageWindow::~MessageWindow()
+{
+    std::lock_guard guard(all_mutex);
+    std::erase(all, this);
+}
+
+void MessageWindow::CloseAll()
+{
+    std::lock_guard guard(all_mutex);
+    for (MessageWindow* window : all)
+        window->closed_.Signal();
 }
 
 bool MessageWindow::Show()
@@ -129,4 +152,9 @@ void show_message_window(const std::string& title, const std::string& text)
         return run_async([=] { show_message_window(title, text); });
     if (!MessageWindow(title, text).Show())
         std::fprintf(stderr, "%s: %s\n", title.c_str(), text.c_str());
+}
+
+void close_message_windows()
+{
+    MessageWindow::CloseAll();
 }

@@ -1,11 +1,23 @@
-#include "platform/message_box.h"
+#include "ui/core/message_window.h"
 
+#include "platform/message_box.h"
 #include "tests/host_window.h"
 #include "tests/x_server.h"
 #include "ui/core/ui_thread.h"
 
 #include <gtest/gtest.h>
 #include <thread>
+
+TEST(ThreadsMessageWindow, ClosesWithThePlugIns)
+{
+    XServer::Start();
+    std::thread owner([] {
+        XServer::Do("search --sync --onlyvisible --name Quorvane");
+        close_message_windows();
+    });
+    show_message_window("Error", "Nobody reads this.");
+    owner.join();
+}
 
 TEST(ThreadsMessageWindow, StaysUntilTheUserHasReadIt)
 {
