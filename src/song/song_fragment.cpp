@@ -4,7 +4,9 @@
 #include "song/host_state.h"
 #include "song/song.h"
 
+#include <algorithm>
 #include <cmath>
+#include <ranges>
 
 static constexpr float default_tempo = 120;
 
@@ -148,7 +150,10 @@ const SongFragment* SongFragment::FindAt(int tick, int depth) const
         return nullptr;
     if (depth_ == depth)
         return this;
-    for (int i = children_.Count() - 1; i >= 0; i--) {
+    auto indices = std::views::iota(0, children_.Count());
+    auto later =
+        std::ranges::partition_point(indices, [&](int index) { return children_[index]->start <= tick; });
+    for (int i = static_cast<int>(later - indices.begin()) - 1; i >= 0; i--) {
         if (const SongFragment* found = children_[i]->FindAt(tick, depth))
             return found;
     }
