@@ -61,7 +61,9 @@ TEST(String, AssignsPartsOfItself)
 
 TEST(String, FormatsWithAPointInEveryLocale)
 {
+    setlocale(LC_ALL, "de_DE.UTF-8"); // writes a comma; tells something only where it is installed
     PString text = PString::Format("%s %d %.2f", repeated(60).c_str(), -3, 0.5);
+    setlocale(LC_ALL, "C");
     EXPECT_EQ(text.View(), repeated(60) + " -3 0.50");
 }
 
