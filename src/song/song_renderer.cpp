@@ -3,6 +3,8 @@
 #include "song/host_state.h"
 #include "song/midi_output.h"
 #include "song/sequencer.h"
+#include "song/song.h"
+#include "song/track.h"
 
 #include <algorithm>
 
@@ -46,6 +48,7 @@ void RTSongRenderer::Stop()
     {
         std::lock_guard guard(settings_mutex_);
         settings_.is_stopped = true;
+        fades_out_ = true;
         was_playing = playing_run_.exchange(0) != 0;
         SendSettings();
     }
@@ -85,6 +88,36 @@ void RTSongRenderer::ClearCallbacks()
     std::lock_guard guard(callback_mutex_);
     on_start = nullptr;
     on_finish = nullptr;
+}
+
+void RTSongRenderer::RenderAudio(int64_t position, std::span<float> output)
+{
+    size_t last = output.size() / 2 * 2; // behind the last pair
+    if (last == 0)
+        return;
+    if (fades_out_.exchange(false)) {
+        constexpr size_t fade_frames = 40;
+        constexpr float fade = 0.9f;
+        for (size_t i = 0; i < std::min(last, 2 * fade_frames); i++) {
+            output[i] += last_sound_[i % 2];
+            last_sound_[i % 2] *= fade;
+        }
+        return;
+    }
+    const std::shared_ptr<Song>& song = GetSong();
+    if (!song)
+        return;
+    float before[] = {output[last - 2], output[last - 1]};
+    {
+        std::lock_guard guard(song->Mutex());
+        int64_t start = position + song->TicksToSamples(start_tick_);
+        for (Track* track : song->Tracks()) {
+            if (track->type == Track::audio && !track->IsMuted())
+                track->RenderAudio(start, output.data(), static_cast<int>(last / 2));
+        }
+    }
+    last_sound_[0] = output[last - 2] - before[0];
+    last_sound_[1] = output[last - 1] - before[1];
 }
 
 // The audio thread

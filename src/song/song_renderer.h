@@ -6,6 +6,7 @@
 #include <atomic>
 #include <functional>
 #include <mutex>
+#include <span>
 #include <utility>
 
 class MidiOutput;
@@ -45,6 +46,11 @@ public:
 
     // For owners that go before the renderer: nothing is called any more when this returns.
     void ClearCallbacks();
+
+    // Adds the sound of the song's audio tracks to left and right samples, for whoever renders the song by
+    // itself: it locks the song, so not on the audio thread. The position counts from where playing started.
+    // After Stop the next call only fades out what sounded last.
+    void RenderAudio(int64_t position, std::span<float> output);
 
     // The audio thread
 
@@ -107,6 +113,9 @@ private:
     std::atomic<int> song_tick_ = 0;
     std::atomic<bool> is_retired_ = false;
     std::mutex callback_mutex_; // the audio thread doesn't wait for it
+
+    std::atomic<bool> fades_out_ = false;
+    float last_sound_[2] = {}; // of RenderAudio
 
     // The audio thread's
     PublishedSong* song_ = nullptr;

@@ -1,4 +1,5 @@
 #include "tests/song/playback.h"
+#include "tests/song/track_text.h"
 
 #include <gtest/gtest.h>
 
@@ -293,4 +294,24 @@ TEST_F(SongRenderer, CallsNobodyWhoIsGone)
     preview->ClearCallbacks();
     host.RenderUntil(beat, 1000);
     EXPECT_TRUE(preview->IsRetired());
+}
+
+TEST(SongRendererAudio, MixesAudioTracksAndFadesOutAfterAStop)
+{
+    auto song = std::make_shared<Song>();
+    song->CreateDefaultStructure(1024, nullptr);
+    add_audio_track(*song, 0.5f);
+    add_audio_track(*song, 0.5f)->mute = true;
+    RTSongRenderer renderer(song, true);
+    renderer.PlayFrom(512, 512, -1, false);
+
+    std::vector<float> output(100, 1);
+    renderer.RenderAudio(0, output);
+    EXPECT_EQ(output, std::vector<float>(100, 1.25f));
+
+    renderer.Stop();
+    renderer.RenderAudio(50, output);
+    EXPECT_EQ(output[0], 1.5f);
+    EXPECT_NEAR(output[3], 1.25f + 0.25f * 0.9f, 1e-6f);
+    EXPECT_EQ(output[80], 1.25f) << "after 40 frames";
 }

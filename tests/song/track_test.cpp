@@ -1,8 +1,7 @@
 #include "framework/fourcc.h"
-#include "phrase/audio_phrase.h"
 #include "song/published_song.h"
 #include "song/track.h"
-#include "tests/song/song_text.h"
+#include "tests/song/track_text.h"
 
 #include <gtest/gtest.h>
 
@@ -218,19 +217,7 @@ TEST_F(TrackInSong, MixesItsAudio)
 {
     song_.Root().tempo = 120;
     song_.MarkTempoChanged();
-    Instrument sound;
-    sound.kind = Instrument::audio;
-    Track* track = song_.AddTrack(std::make_unique<Track>(&song_, -1, &sound));
-    track->type = Track::audio;
-    PhraseDef definition;
-    definition.length = 512;
-    definition.flags = PhraseDef::audio;
-    auto samples = std::make_shared<AudioSamples>();
-    samples->channels = 1;
-    samples->values.assign(100'000, 0.5f);
-    definition.audio_samples = samples;
-    ASSERT_TRUE(track->AddPhraseInstance(std::make_shared<PhraseInstance>(definition), 512));
-    track->SetVolume(0.5f);
+    Track* track = add_audio_track(song_, 0.5f);
 
     int64_t start = song_.TicksToSamples(512);
     std::vector<float> output(8);

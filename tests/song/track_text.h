@@ -1,5 +1,6 @@
 #pragma once
 
+#include "phrase/audio_phrase.h"
 #include "song/published_song.h"
 #include "song/track.h"
 #include "tests/phrase/phrase_text.h"
@@ -48,6 +49,25 @@ inline std::shared_ptr<PhraseInstance> add_instance(
 {
     auto instance = make_instance(length, notes);
     return track.AddPhraseInstance(instance, tick) ? instance : nullptr;
+}
+
+// A track with half a bar of one sample value from its second half bar on, at half the volume
+inline Track* add_audio_track(Song& song, float value)
+{
+    Instrument sound;
+    sound.kind = Instrument::audio;
+    Track* track = song.AddTrack(std::make_unique<Track>(&song, -1, &sound));
+    track->type = Track::audio;
+    track->SetVolume(0.5f);
+    auto samples = std::make_shared<AudioSamples>();
+    samples->channels = 1;
+    samples->values.assign(100'000, value);
+    PhraseDef definition;
+    definition.length = 512;
+    definition.flags = PhraseDef::audio;
+    definition.audio_samples = samples;
+    track->AddPhraseInstance(std::make_shared<PhraseInstance>(definition), 512);
+    return track;
 }
 
 // What a track plays: "on60@0+256:127 off60@256 cc7@0=100 program@0=3"
