@@ -21,7 +21,7 @@ function(quorvane_find_fonts variable)
 endfunction()
 
 # quorvane_embed(TARGET FILES...)
-# Puts the files into the target. embedded_file("play.svg") finds them: see ui/core/embedded_file.h.
+# Puts the files into the target. embedded_file("play.svg") finds them: see ui/paint/embedded_file.h.
 function(quorvane_embed target)
     set(bytes "")
     set(declarations "")
@@ -39,7 +39,7 @@ function(quorvane_embed target)
 
     set(source ${CMAKE_CURRENT_BINARY_DIR}/${target}_files.cpp)
     file(CONFIGURE OUTPUT ${source} @ONLY CONTENT [=[
-#include "ui/core/embedded_file.h"
+#include "ui/paint/embedded_file.h"
 
 __asm__(R"(
     .pushsection .rodata

@@ -1,4 +1,4 @@
-# One library, one test program and one benchmark program for each folder of src/.
+# One library, one test program and one benchmark program for each floor of src/, with all its rooms.
 
 include(GoogleTest)
 
@@ -18,12 +18,13 @@ function(quorvane_keep_threaded variable)
 endfunction()
 
 # quorvane_folder(NAME [LIBRARIES ...])
-# Builds src/NAME against the folders declared before it, then tests/NAME and bench/NAME where they exist.
-# Tests run with the repository as their current folder. A main.cpp belongs to a program, not to the folder.
+# Builds src/NAME and its subfolders against the floors declared before it, then tests/NAME and bench/NAME
+# where they exist. Tests run with the repository as their current folder. A main.cpp belongs to a program,
+# not to the floor.
 function(quorvane_folder folder)
     cmake_parse_arguments(ARG "" "" "LIBRARIES" ${ARGN})
     string(REPLACE "/" "_" name ${folder})
-    file(GLOB sources CONFIGURE_DEPENDS src/${folder}/*.cpp)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS src/${folder}/*.cpp)
     list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
     if(sources)
         add_library(${name} STATIC ${sources})
@@ -35,7 +36,7 @@ function(quorvane_folder folder)
     target_link_libraries(${name} ${scope} ${QUORVANE_FOLDERS} ${ARG_LIBRARIES})
     target_include_directories(${name} ${scope} src)
 
-    file(GLOB tests CONFIGURE_DEPENDS tests/${folder}/*_test.cpp)
+    file(GLOB_RECURSE tests CONFIGURE_DEPENDS tests/${folder}/*_test.cpp)
     if(QUORVANE_SANITIZE STREQUAL "thread")
         quorvane_keep_threaded(tests)
     endif()
@@ -48,7 +49,7 @@ function(quorvane_folder folder)
             ENVIRONMENT LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks_of_others.txt:print_suppressions=0)
     endif()
 
-    file(GLOB benchmarks CONFIGURE_DEPENDS bench/${folder}/*_bench.cpp)
+    file(GLOB_RECURSE benchmarks CONFIGURE_DEPENDS bench/${folder}/*_bench.cpp)
     if(benchmarks AND NOT QUORVANE_SANITIZE)
         add_executable(${name}_bench ${benchmarks})
         target_include_directories(${name}_bench PRIVATE .)

@@ -2,10 +2,10 @@
 
 #include "framework/buffer.h"
 #include "framework/fourcc.h"
-#include "song/midi_file_import.h"
-#include "song/renderer_manager.h"
+#include "song/files/midi_file_contents.h"
+#include "song/playback/renderer_manager.h"
+#include "song/playback/song_renderer.h"
 #include "song/song.h"
-#include "song/song_renderer.h"
 
 #include <algorithm>
 

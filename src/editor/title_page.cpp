@@ -1,8 +1,8 @@
 #include "editor/title_page.h"
 
 #include "context/hosted_context.h"
-#include "ui/core/color_manager.h"
-#include "ui/core/styled_text.h"
+#include "ui/paint/text/styled_text.h"
+#include "ui/paint/theme/color_manager.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "host/frame_window.h"
 
 #include "platform/clock.h"
-#include "ui/core/color_manager.h"
-#include "ui/core/modifier_query.h"
-#include "ui/core/x11_errors.h"
+#include "ui/desktop/input/modifier_query.h"
+#include "ui/desktop/x11_errors.h"
+#include "ui/paint/theme/color_manager.h"
 
 #include <X11/XKBlib.h>
 #include <X11/Xatom.h>

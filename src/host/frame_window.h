@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/poller.h"
-#include "ui/core/platform_window.h"
+#include "ui/desktop/platform_window.h"
 
 #include <cstdint>
 #include <memory>

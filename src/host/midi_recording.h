@@ -2,7 +2,7 @@
 
 #include "framework/buffer.h"
 #include "plugin/host_transport.h"
-#include "song/midi_event.h"
+#include "song/playback/midi_event.h"
 
 #include <vector>
 

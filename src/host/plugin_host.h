@@ -2,7 +2,7 @@
 
 #include "host/transport.h"
 #include "plugin/plugin_interface.h"
-#include "ui/core/input_events.h"
+#include "ui/desktop/input/input_events.h"
 
 #include <functional>
 #include <memory>

@@ -3,8 +3,8 @@
 #include "host/frame_window.h"
 #include "host/plugin_host.h"
 #include "platform/clock.h"
-#include "ui/core/color_manager.h"
-#include "ui/core/font_engine.h"
+#include "ui/paint/text/font_engine.h"
+#include "ui/paint/theme/color_manager.h"
 
 std::unique_ptr<PluginWindow> PluginWindow::Open(PluginHost& host)
 {

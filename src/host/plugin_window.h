@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/process_wide.h"
+#include "framework/threads/process_wide.h"
 #include "host/transport_bar.h"
 
 class FrameWindow;

@@ -1,6 +1,6 @@
 #include "host/song_facts.h"
 
-#include "song/midi_file_reader.h"
+#include "song/files/midi_file_reader.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "song/midi_event.h"
+#include "song/playback/midi_event.h"
 
 #include <fluidsynth/types.h>
 #include <memory>

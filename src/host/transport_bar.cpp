@@ -3,11 +3,11 @@
 #include "framework/fourcc.h"
 #include "host/transport.h"
 #include "host/transport_numbers.h"
-#include "ui/core/color_manager.h"
-#include "ui/core/font_engine.h"
-#include "ui/core/keyboard.h"
-#include "ui/core/shapes.h"
-#include "ui/core/svg_icon.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/paint/shapes.h"
+#include "ui/paint/svg_icon.h"
+#include "ui/paint/text/font_engine.h"
+#include "ui/paint/theme/color_manager.h"
 
 #include <algorithm>
 #include <span>

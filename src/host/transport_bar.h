@@ -1,7 +1,7 @@
 #pragma once
 
 #include "plugin/host_transport.h"
-#include "ui/core/platform_window.h"
+#include "ui/desktop/platform_window.h"
 
 class Transport;
 

@@ -1,7 +1,7 @@
 #include "music/note_names.h"
 
 #include "music/pitch_class.h"
-#include "music/scale.h"
+#include "music/scales/scale.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "plugin/data_folder.h"
 
-#include "framework/application.h"
 #include "framework/file.h"
+#include "framework/threads/application.h"
 #include "music/libraries.h"
 #include "platform/folders.h"
 

@@ -1,9 +1,9 @@
 #include "plugin/editor_window.h"
 
 #include "editor/hosted_editor.h"
-#include "ui/core/color_manager.h"
-#include "ui/core/font_engine.h"
-#include "ui/core/ui_thread.h"
+#include "ui/desktop/ui_thread.h"
+#include "ui/paint/text/font_engine.h"
+#include "ui/paint/theme/color_manager.h"
 
 struct EditorWindow::Resources {
     ProcessWide<PFontEngine>::User fonts;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/core/input_events.h"
+#include "ui/desktop/input/input_events.h"
 
 #include <functional>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "plugin/plugin_base.h"
 
-#include "framework/thread.h"
+#include "framework/threads/thread.h"
 
 #include <algorithm>
 #include <cmath>

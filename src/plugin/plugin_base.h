@@ -3,7 +3,7 @@
 #include "framework/buffer.h"
 #include "plugin/host_transport.h"
 #include "plugin/plugin_interface.h"
-#include "ui/core/input_events.h"
+#include "ui/desktop/input/input_events.h"
 
 #include <array>
 #include <atomic>

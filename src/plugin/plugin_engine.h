@@ -1,10 +1,10 @@
 #pragma once
 
 #include "context/hosted_context.h"
-#include "framework/process_wide.h"
+#include "framework/threads/process_wide.h"
 #include "song/databases.h"
-#include "song/midi_input_handler.h"
-#include "song/renderer_manager.h"
+#include "song/input/midi_input_handler.h"
+#include "song/playback/renderer_manager.h"
 
 class HostedEditor;
 class PApplication;

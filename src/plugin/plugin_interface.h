@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/fourcc.h"
-#include "song/midi_event.h"
+#include "song/playback/midi_event.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,12 +1,12 @@
 #include "plugin/plugin_unit.h"
 
 #include "editor/hosted_editor.h"
-#include "framework/application.h"
 #include "framework/file.h"
+#include "framework/threads/application.h"
 #include "platform/message_box.h"
 #include "plugin/data_folder.h"
-#include "song/host_state.h"
-#include "ui/core/font_engine.h"
+#include "song/playback/host_state.h"
+#include "ui/paint/text/font_engine.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/lock.h"
+#include "framework/threads/lock.h"
 #include "plugin/editor_window.h"
 #include "plugin/plugin_engine.h"
 #include "plugin/state_chunk.h"

@@ -1,9 +1,9 @@
 #include "plugin/quorvane_plugin.h"
 
-#include "framework/async_runner.h"
+#include "framework/threads/async_runner.h"
 #include "platform/message_box.h"
-#include "song/host_state.h"
-#include "ui/core/message_window.h"
+#include "song/playback/host_state.h"
+#include "ui/desktop/message_window.h"
 
 #include <algorithm>
 #include <cmath>

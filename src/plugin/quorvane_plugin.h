@@ -1,7 +1,7 @@
 #pragma once
 
-#include "framework/application.h"
 #include "framework/fixed_array.h"
+#include "framework/threads/application.h"
 #include "plugin/host_position.h"
 #include "plugin/plugin_base.h"
 #include "plugin/plugin_unit.h"

@@ -1,10 +1,10 @@
 #include "song/databases.h"
 
-#include "framework/process_wide.h"
+#include "framework/threads/process_wide.h"
 #include "music/libraries.h"
-#include "song/audio_file.h"
-#include "song/dropped_midi_file.h"
-#include "song/instrument_library.h"
+#include "song/files/audio_file.h"
+#include "song/files/dropped_file_cache.h"
+#include "song/instruments/instrument_library.h"
 #include "transforms/transforms.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 #include "song/song.h"
 
-#include "song/audio_transport.h"
-#include "song/track.h"
+#include "song/playback/audio_transport.h"
+#include "song/tracks/track.h"
 
 Song::Song() : global_phrase_envelope(std::make_unique<PhraseController>())
 {

@@ -2,7 +2,7 @@
 
 #include "framework/list.h"
 #include "framework/string.h"
-#include "phrase/harmony_segment.h"
+#include "phrase/pitch/harmony_segment.h"
 #include "song/song_fragment.h"
 #include "song/tempo_map.h"
 

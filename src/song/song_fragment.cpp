@@ -1,7 +1,7 @@
 #include "song/song_fragment.h"
 
 #include "framework/color.h"
-#include "song/host_state.h"
+#include "song/playback/host_state.h"
 #include "song/song.h"
 
 #include <algorithm>

@@ -2,8 +2,8 @@
 
 #include "framework/list.h"
 #include "framework/string.h"
-#include "music/chord.h"
-#include "music/scale.h"
+#include "music/chords/chord.h"
+#include "music/scales/scale.h"
 #include "music/ticks.h"
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 // The chords and scales of a song: as generators ask for them, and as voices are led through them.
 
-#include "music/chord_library.h"
-#include "music/progression.h"
+#include "music/chords/chord_library.h"
+#include "music/progressions/progression.h"
 #include "song/song.h"
 
 void Song::MarkHarmonyChanged()

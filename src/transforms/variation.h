@@ -1,7 +1,7 @@
 #pragma once
 
-#include "phrase/phrase_controller.h"
-#include "phrase/phrase_instance.h"
+#include "phrase/controllers/phrase_controller.h"
+#include "phrase/instance/phrase_instance.h"
 
 #include <memory>
 #include <span>

@@ -1,7 +1,7 @@
 #include "transforms/variation_library.h"
 
-#include "phrase/phrase_controller.h"
-#include "transforms/expression.h"
+#include "phrase/controllers/phrase_controller.h"
+#include "transforms/variations/expression.h"
 
 VariationDB* variation_library = nullptr;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/database.h"
+#include "framework/library/database.h"
 
 class PhraseController;
 

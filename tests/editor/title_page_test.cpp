@@ -1,7 +1,7 @@
 #include "editor/title_page.h"
 
 #include "context/hosted_context.h"
-#include "ui/core/color_manager.h"
+#include "ui/paint/theme/color_manager.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "framework/application.h"
-#include "framework/async_runner.h"
-#include "framework/timer_thread.h"
+#include "framework/threads/application.h"
+#include "framework/threads/async_runner.h"
+#include "framework/threads/timer_thread.h"
 #include "tests/allocation_counter.h"
 #include "tests/temp_folder.h"
 

@@ -1,8 +1,8 @@
 #include "host/transport_bar.h"
 
 #include "host/transport.h"
-#include "tests/ui/core/canvas.h"
-#include "ui/core/keyboard.h"
+#include "tests/ui/paint/canvas.h"
+#include "ui/desktop/input/keyboard.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "music/libraries.h"
 
-#include "framework/menu.h"
-#include "music/chord_index.h"
+#include "framework/objects/menu.h"
+#include "music/chords/chord_index.h"
 #include "music/library_menus.h"
 #include "tests/music/shipped_libraries.h"
 

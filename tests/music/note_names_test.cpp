@@ -1,6 +1,6 @@
 #include "music/note_names.h"
 
-#include "music/scale.h"
+#include "music/scales/scale.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "phrase/note_list.h"
+#include "phrase/notes/note_list.h"
 
 #include <cstdio>
 #include <sstream>

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "framework/buffer.h"
-#include "phrase/phrase_controller.h"
-#include "phrase/phrase_def.h"
-#include "phrase/phrase_instance.h"
+#include "phrase/controllers/phrase_controller.h"
+#include "phrase/instance/phrase_def.h"
+#include "phrase/instance/phrase_instance.h"
 #include "phrase/services.h"
 
 #include <map>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "music/chord.h"
-#include "music/scale.h"
-#include "phrase/controller_parameters.h"
+#include "music/chords/chord.h"
+#include "music/scales/scale.h"
+#include "phrase/controllers/controller_parameters.h"
 #include "phrase/services.h"
 
 #include <algorithm>

@@ -2,13 +2,13 @@
 
 #include "host/plugin_host.h"
 #include "platform/message_box.h"
-#include "song/host_state.h"
+#include "song/playback/host_state.h"
 #include "tests/environment.h"
 #include "tests/host_window.h"
 #include "tests/plugin/test_parts.h"
 #include "tests/temp_folder.h"
 #include "tests/x_server.h"
-#include "ui/core/ui_thread.h"
+#include "ui/desktop/ui_thread.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 
 #include "editor/hosted_editor.h"
 #include "plugin/quorvane_plugin.h"
-#include "song/song_renderer.h"
-#include "ui/core/pixel_buffer.h"
+#include "song/playback/song_renderer.h"
+#include "ui/paint/pixel_buffer.h"
 
 #include <atomic>
 #include <mutex>

@@ -1,4 +1,4 @@
-#include "music/progression.h"
+#include "music/progressions/progression.h"
 #include "song/assign_progression.h"
 #include "tests/song/song_text.h"
 

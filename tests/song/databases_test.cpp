@@ -2,7 +2,7 @@
 
 #include "music/libraries.h"
 #include "phrase/services.h"
-#include "song/instrument_library.h"
+#include "song/instruments/instrument_library.h"
 #include "tests/temp_folder.h"
 #include "transforms/variation_library.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "song/midi_file_import.h"
-#include "song/midi_file_reader.h"
+#include "song/files/midi_file_contents.h"
+#include "song/files/midi_file_reader.h"
 
 #include <sstream>
 #include <string>

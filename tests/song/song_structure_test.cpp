@@ -1,4 +1,4 @@
-#include "song/host_state.h"
+#include "song/playback/host_state.h"
 #include "tests/song/song_text.h"
 
 #include <gtest/gtest.h>

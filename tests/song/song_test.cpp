@@ -1,4 +1,4 @@
-#include "song/audio_transport.h"
+#include "song/playback/audio_transport.h"
 #include "tests/song/song_text.h"
 
 #include <gtest/gtest.h>

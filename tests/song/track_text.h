@@ -1,8 +1,8 @@
 #pragma once
 
-#include "phrase/audio_phrase.h"
-#include "song/published_song.h"
-#include "song/track.h"
+#include "phrase/instance/audio_phrase.h"
+#include "song/playback/published_song.h"
+#include "song/tracks/track.h"
 #include "tests/phrase/phrase_text.h"
 #include "tests/song/song_text.h"
 #include "transforms/transforms.h"

@@ -1,10 +1,10 @@
 #include "transforms/variation_library.h"
 
 #include "framework/buffer.h"
-#include "phrase/phrase_controller.h"
-#include "phrase/phrase_instance.h"
-#include "transforms/expression.h"
+#include "phrase/controllers/phrase_controller.h"
+#include "phrase/instance/phrase_instance.h"
 #include "transforms/transforms.h"
+#include "transforms/variations/expression.h"
 
 #include <gtest/gtest.h>
 

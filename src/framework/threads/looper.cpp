@@ -1,0 +1,174 @@
+#include "framework/threads/looper.h"
+
+#include <algorithm>
+
+PLooper::PLooper(const char* name)
+    : name_(name ? std::string_view(name).substr(0, 63) : "unnamed looper"),
+      lock_(name ? name_ : "unnamed looper lock"), thread_(name_.CStr(), [this] { RunThread(); })
+{
+}
+
+PLooper::~PLooper()
+{
+    if (thread_.IsCurrent())
+        return;
+    EndListening();
+    lock_.SetOwner(std::this_thread::get_id());
+    EndThread();
+}
+
+int PLooper::PostMessage(PMessage message)
+{
+    if (is_quitting_)
+        return -1;
+    // For the signal too: once the mutex is free, a quit request may delete this looper.
+    std::lock_guard guard(lists_mutex_);
+    messages_.push_back(std::move(message));
+    posted_.Signal();
+    return 0;
+}
+
+int PLooper::PostCommand(uint32_t what)
+{
+    return PostMessage(PMessage(what));
+}
+
+int PLooper::PostCommandTo(uint32_t what, MessageTarget* target)
+{
+    PMessage message(what);
+    message.SetTarget(target);
+    return PostMessage(std::move(message));
+}
+
+void PLooper::AddMessageHandler(uint32_t what, HandlerFunction function, void* argument)
+{
+    Handler handler{what, function, argument};
+    std::lock_guard guard(lists_mutex_);
+    if (std::ranges::find(handlers_, handler) == handlers_.end())
+        handlers_.insert(handlers_.begin(), handler);
+}
+
+void PLooper::RemoveMessageHandlers(void* argument)
+{
+    std::lock_guard guard(lists_mutex_);
+    std::erase_if(handlers_, [argument](const Handler& handler) { return handler.argument == argument; });
+}
+
+bool PLooper::Lock()
+{
+    return !is_quitting_ && lock_.Lock();
+}
+
+int PLooper::Run()
+{
+    BeginListening();
+    uint32_t result = thread_.Resume(); // a waiting quit request may delete this looper now
+    return result == 0 || result == PThread::already_running ? 0 : -1;
+}
+
+int PLooper::Quit()
+{
+    if (is_quit_claimed_.exchange(true)) {
+        if (IsApplication() && !thread_.IsCurrent())
+            JoinThread();
+        return 0;
+    }
+    WillQuit();
+    SetLockOwner(std::this_thread::get_id());
+    if (thread_.IsCurrent()) {
+        is_quitting_ = true;
+        deletes_itself_ = !IsApplication();
+        return 0;
+    }
+    EndThread();
+    if (!IsApplication())
+        delete this;
+    return 0;
+}
+
+void PLooper::DispatchMessage(PMessage* message)
+{
+    if (message->what == quit_request) {
+        if (GrantsQuit(*message))
+            Quit();
+        return;
+    }
+    if (message->Deliver())
+        return;
+    for (const Handler& handler : Handlers()) {
+        if (handler.what != message->what && handler.what != any_message)
+            continue;
+        if (HasHandler(handler) && handler.function(handler.argument, message)) // may be gone meanwhile
+            break;
+    }
+}
+
+bool PLooper::GrantsQuit(const PMessage& request)
+{
+    if (request.FindData("quit", fourcc("BOOL")))
+        return request.FindBool("quit");
+    std::vector<Handler> handlers = Handlers();
+    auto voter = std::ranges::find(handlers, quit_request, &Handler::what);
+    PMessage question(quit_request);
+    return voter == handlers.end() || voter->function(voter->argument, &question);
+}
+
+void PLooper::RunThread()
+{
+    while (!is_quitting_) {
+        posted_.Wait();
+        while (std::optional<PMessage> message = TakeMessage()) {
+            LockGuard guard(*this);
+            if (guard)
+                run_guarded(name_, [&] { DispatchMessage(&*message); });
+            message.reset(); // under the lock, like its handling
+        }
+    }
+    if (!deletes_itself_)
+        return;
+    EndListening(); // first: once this looper is known to be gone, the process may end
+    delete this;
+}
+
+// Waits for the message in hand, for which the lock is reserved for this thread already.
+void PLooper::EndThread()
+{
+    {
+        LockGuard guard(*this);
+        is_quitting_ = true;
+    }
+    posted_.Signal();
+    JoinThread();
+}
+
+void PLooper::JoinThread()
+{
+    std::lock_guard guard(join_mutex_);
+    thread_.Join();
+}
+
+std::optional<PMessage> PLooper::TakeMessage()
+{
+    if (is_quitting_)
+        return std::nullopt;
+    if (std::optional<AudioMessage> waiting = audio_messages_.Pop())
+        return waiting->Unpack();
+    std::lock_guard guard(lists_mutex_);
+    if (messages_.empty())
+        return std::nullopt;
+    std::optional<PMessage> message = std::move(messages_.front());
+    messages_.pop_front();
+    return message;
+}
+
+std::vector<PLooper::Handler> PLooper::Handlers() const
+{
+    std::lock_guard guard(lists_mutex_);
+    return handlers_;
+}
+
+bool PLooper::HasHandler(const Handler& handler) const
+{
+    std::lock_guard guard(lists_mutex_);
+    return std::ranges::find(handlers_, handler) != handlers_.end();
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "framework/threads/event.h"
+
+#include <cstdint>
+#include <functional>
+#include <mutex>
+#include <vector>
+
+// Calls that any thread leaves for another one, which runs them between its own steps.
+class PendingCalls {
+public:
+    PendingCalls() = default;
+    PendingCalls(const PendingCalls&) = delete;
+    PendingCalls& operator=(const PendingCalls&) = delete;
+
+    ~PendingCalls() { Close(); }
+
+    // Not before `due_us` of platform::steady_us(). `done` is signalled behind the call.
+    void Add(std::function<void()> call, PEvent* done = nullptr, int64_t due_us = 0);
+
+    // Runs what is due, in the order of adding. Calls that are added meanwhile wait for the next time.
+    void RunDue();
+
+    // Drops all calls, now and later. Who waits for one is released.
+    void Close();
+
+private:
+    struct Entry {
+        std::function<void()> call;
+        PEvent* done;
+        int64_t due_us;
+    };
+
+    std::mutex mutex_;
+    std::vector<Entry> entries_;
+    bool is_closed_ = false;
+};

@@ -1,0 +1,141 @@
+#include "music/chords/chord_index.h"
+
+#include <algorithm>
+#include <climits>
+#include <numeric>
+
+bool ChordMatch::operator==(const ChordMatch& other) const
+{
+    bool is_same_type =
+        type == other.type || (type && other.type && type->intervals == other.type->intervals);
+    return is_same_type && root == other.root;
+}
+
+MyChord ChordMatch::Chord() const
+{
+    MyChord chord = type ? *type : MyChord::Major();
+    chord.root = root;
+    return chord;
+}
+
+// Symbols are compared without capitals, except for "M": C7SUS4 is C7sus4, but CM7 isn't Cm7.
+static std::string folded_alias(std::string_view alias)
+{
+    std::string folded(to_lower(alias));
+    for (size_t i = 0; i < alias.size(); i++) {
+        if (alias[i] == 'M')
+            folded[i] = 'M';
+    }
+    size_t diminished = folded.find("diM"); // from "DIM"
+    if (diminished != std::string::npos)
+        folded[diminished + 2] = 'm';
+    return folded;
+}
+
+ChordIndex::ChordIndex(std::vector<MyChord> chords) : chords_(std::move(chords))
+{
+    for (int i = 0; i < static_cast<int>(chords_.size()); i++) {
+        AddMask(i);
+        AddNames(i);
+    }
+    FindSimplest();
+}
+
+void ChordIndex::AddMask(int chord)
+{
+    int mask = masks_.emplace_back(chords_[chord].PitchClassMask());
+    if (mask == 0)
+        return;
+    if (exact_[mask].chord < 0)
+        exact_[mask].chord = chord;
+    for (int root = 0; root < 12; root++) {
+        Entry& first = exact_on_any_root_[transpose_pitch_class_mask(mask, root)];
+        if (first.chord < 0)
+            first = {chord, root};
+    }
+}
+
+void ChordIndex::AddNames(int chord)
+{
+    const PString& name = chords_[chord].name;
+    is_basic_.push_back(name == "Major" || name == "Minor" || name == "5th");
+    by_name_.emplace(to_lower(name).View(), chord);
+    std::string_view aliases = chords_[chord].aliases;
+    for (size_t start = 0, end = 0; end != std::string_view::npos; start = end + 1) {
+        end = aliases.find(',', start);
+        std::string_view alias = aliases.substr(start, end - start);
+        alias.remove_prefix(std::min(alias.find_first_not_of(' '), alias.size()));
+        by_alias_.emplace(folded_alias(alias), chord);
+    }
+    if (name == "Major")
+        by_alias_.emplace("", chord);
+}
+
+// The mask as it is when the root is C.
+static int mask_from_root(int mask, int root)
+{
+    return transpose_pitch_class_mask(mask, pitch_class(-root));
+}
+
+void ChordIndex::FindSimplest()
+{
+    static constexpr int mask_count = 1 << 12;
+
+    std::vector<int> by_complexity(chords_.size());
+    std::iota(by_complexity.begin(), by_complexity.end(), 0);
+    std::ranges::stable_sort(by_complexity, {}, [this](int i) { return chords_[i].Complexity(); });
+
+    // As places in that order; what has a pitch class more has all of the mask too.
+    std::vector<int> ranks(mask_count, INT_MAX);
+    for (int rank = static_cast<int>(chords_.size()) - 1; rank >= 0; rank--) {
+        if (int mask = masks_[by_complexity[rank]])
+            ranks[mask] = rank;
+    }
+    for (int bit = 1; bit < mask_count; bit <<= 1) {
+        for (int mask = 0; mask < mask_count; mask++) {
+            if (!(mask & bit))
+                ranks[mask] = std::min(ranks[mask], ranks[mask | bit]);
+        }
+    }
+    for (int mask = 0; mask < mask_count; mask++) {
+        int best_rank = INT_MAX;
+        for (int root = 0; root < 12; root++) {
+            int rank = ranks[mask_from_root(mask, root)];
+            if (rank >= best_rank)
+                continue;
+            best_rank = rank;
+            simplest_on_any_root_[mask] = {by_complexity[rank], root};
+        }
+        if (ranks[mask] != INT_MAX)
+            simplest_[mask].chord = by_complexity[ranks[mask]];
+    }
+}
+
+ChordMatch ChordIndex::ByName(std::string_view name) const
+{
+    auto entry = by_name_.find(std::string(to_lower(name)));
+    return entry == by_name_.end() ? ChordMatch() : ChordMatch{&chords_[entry->second], 0};
+}
+
+ChordMatch ChordIndex::ByAlias(std::string_view suffix) const
+{
+    auto entry = by_alias_.find(folded_alias(suffix));
+    return entry == by_alias_.end() ? ChordMatch() : ChordMatch{&chords_[entry->second], 0};
+}
+
+ChordMatch ChordIndex::OnRoot(const EntryOfMask& entries, int mask, int root) const
+{
+    return Match({entries[mask_from_root(mask, root)].chord, pitch_class(root)});
+}
+
+ChordMatch ChordIndex::ByMask(int mask, int preferred_root) const
+{
+    ChordMatch preferred = preferred_root < 0 ? ChordMatch() : OnRoot(exact_, mask, preferred_root);
+    return preferred ? preferred : Match(exact_on_any_root_[mask]);
+}
+
+ChordMatch ChordIndex::SimplestContaining(int mask, int preferred_root) const
+{
+    ChordMatch preferred = preferred_root < 0 ? ChordMatch() : OnRoot(simplest_, mask, preferred_root);
+    return preferred ? preferred : Match(simplest_on_any_root_[mask]);
+}

@@ -1,0 +1,197 @@
+// How chords are written: as symbols and as full names.
+
+#include "music/chords/chord.h"
+#include "music/note_names.h"
+#include "music/pitch_class.h"
+#include "music/scales/scale.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int naming_mask = 15; // the bits that a ChordNaming has without its addition
+
+const char* accidentals(int alteration)
+{
+    static constexpr const char* texts[] = {"bb", "b", "", "#", "##"};
+    return texts[std::clamp(alteration, -2, 2) + 2];
+}
+
+const char* numeral(int degree)
+{
+    return roman_numeral_names[std::clamp(degree, 0, static_cast<int>(roman_numeral_names.size()) - 1)];
+}
+
+// The part that a degree plays in its key: tonic, subdominant, dominant and their parallels.
+const char* function_symbol(int degree, const Scale* scale)
+{
+    static constexpr const char* major[] = {
+        "T", "Sp", "Dp", "S", "D", "Tp", "D/7", "!VIII", "!IX", "!X", "!XI", "!XII"};
+    static constexpr const char* minor[] = {
+        "T", "sP", "dP", "S", "D", "tP", "D/7", "!VIII", "!IX", "!X", "!XI", "!XII"};
+
+    bool is_minor = scale && scale->TriadQuality() == 1;
+    int last = static_cast<int>(std::size(major)) - 1;
+    int index = std::clamp(degree, 0, last);
+    return is_minor ? minor[index] : major[index];
+}
+
+// Degrees can be named by notes only where a scale says which.
+int possible_naming(int naming, const Scale* scale)
+{
+    bool has_scale = scale && !scale->notes.IsEmpty();
+    return naming == chord_naming_notes && !has_scale ? chord_naming_degrees : naming;
+}
+
+PString quality_numeral(const MyChord& chord)
+{
+    bool is_capital = chord.TriadKind() == Triad::major || chord.TriadKind() == Triad::augmented;
+    return is_capital ? PString(numeral(chord.root)) : to_lower(numeral(chord.root));
+}
+
+PString root_name(const MyChord& chord, int naming, const Scale* scale)
+{
+    if (!chord.scale_relative)
+        return note_name(chord.root, scale, false);
+    switch (possible_naming(naming, scale)) {
+    case chord_naming_notes:
+        return note_name(scale->DegreeToPitchClass(chord.root, chord.root_alteration), scale, false);
+    case chord_naming_degrees:
+    case chord_naming_as_stored:
+        return PString(accidentals(chord.root_alteration)) + numeral(chord.root);
+    case chord_naming_qualities:
+        return accidentals(chord.root_alteration) + quality_numeral(chord);
+    case chord_naming_functions:
+        return function_symbol(chord.root, scale);
+    default:
+        return {};
+    }
+}
+
+// With its slash; empty without a bass.
+PString bass_name(const MyChord& chord, int naming, const Scale* scale)
+{
+    if (chord.bass < 0)
+        return {};
+    if (!chord.scale_relative)
+        return PString("/") + note_name(chord.bass, scale, false);
+    switch (possible_naming(naming, scale)) {
+    case chord_naming_notes:
+        return PString("/")
+            + note_name(scale->DegreeToPitchClass(chord.bass, chord.bass_alteration), scale, false);
+    case chord_naming_degrees:
+    case chord_naming_as_stored:
+        return PString("/") + accidentals(chord.bass_alteration) + numeral(chord.bass);
+    case chord_naming_qualities:
+    case chord_naming_functions:
+        return PString("/") + numeral(chord.bass);
+    default:
+        return {};
+    }
+}
+
+// Empty when no voicing is in force, or one without a name.
+PString voicing_suffix(const MyChord& chord)
+{
+    PString name = voicing_name_from_text(chord.GetVoicingText());
+    return name.IsEmpty() || chord.GetCompiledVoicing().IsEmpty() ? PString() : " [" + name + "]";
+}
+
+// The chord type behind a root whose numeral says major or minor already by its size.
+PString quality_suffix(const MyChord& chord)
+{
+    struct Suffix {
+        decltype(MyChord::intervals) intervals;
+        const char* text;
+    };
+    static const Suffix suffixes[] = {{{0, 4, 7, 11}, "M7"}, {{0, 3, 7}, ""}, {{0, 3, 6}, "◦"},
+        {{0, 3, 6, 9}, "◦7"}, {{0, 3, 6, 10}, "ø7"}, {{0, 4, 8}, "+"}, {{0, 4, 8, 10}, "+7"}};
+
+    auto special = std::ranges::find(suffixes, chord.intervals, &Suffix::intervals);
+    if (special != std::end(suffixes))
+        return special->text;
+    PString alias = chord.GetShortName();
+    bool is_small = chord.TriadKind() == Triad::minor || chord.TriadKind() == Triad::diminished;
+    return is_small && alias.StartsWith("m") && !alias.StartsWith("maj") ? PString(alias.PtrAt(1)) : alias;
+}
+
+// With a scale, a chord on a pitch class is named by its degree, unless its notes are asked for.
+bool needs_degree(const MyChord& chord, int naming, const Scale* scale)
+{
+    return !chord.scale_relative && scale && naming != chord_naming_notes && naming != chord_naming_as_stored;
+}
+
+}
+
+PString MyChord::FormatName(int naming, const Scale* scale, SymbolParts parts) const
+{
+    if (intervals.IsEmpty())
+        return GetShortName();
+    naming &= naming_mask;
+    if (needs_degree(*this, naming, scale)) {
+        MyChord relative = *this;
+        relative.MakeScaleRelative(*scale);
+        naming = relative.scale_relative ? chord_naming_degrees : chord_naming_notes;
+        return relative.FormatName(naming, scale, parts);
+    }
+    PString symbol = root_name(*this, naming, scale);
+    // Other numbers would be read back as chord types: C5.
+    int printed_octave = octave + naming_preferences.base_octave;
+    if (parts.octave && !scale_relative && octave >= 0 && printed_octave >= 2 && printed_octave <= 4)
+        symbol.Append(std::to_string(printed_octave));
+    bool is_quality = scale_relative && naming == chord_naming_qualities;
+    symbol.Append(is_quality ? quality_suffix(*this) : GetShortName());
+    if (parts.bass)
+        symbol.Append(bass_name(*this, naming, scale));
+    if (parts.unicode && naming_preferences.use_utf8_for_sharp_flat) {
+        symbol.ReplaceAll("#", "♯");
+        symbol.ReplaceAll("b", "♭");
+    }
+    return parts.voicing ? symbol + voicing_suffix(*this) : symbol;
+}
+
+PString MyChord::GetName(int naming, const Scale* scale) const
+{
+    if (intervals.IsEmpty())
+        return name;
+    bool with_octave = naming & chord_naming_with_octave;
+    naming &= naming_mask;
+    if (needs_degree(*this, naming, scale)) {
+        MyChord relative = *this;
+        relative.MakeScaleRelative(*scale);
+        naming = relative.scale_relative ? chord_naming_degrees : chord_naming_notes;
+        return relative.GetName(naming | (with_octave ? chord_naming_with_octave : 0), scale);
+    }
+    bool is_quality = scale_relative && naming == chord_naming_qualities;
+    PString full_name = is_quality ? quality_numeral(*this) : root_name(*this, naming, scale);
+    if (!full_name.IsEmpty()) {
+        if (octave >= 0 && (with_octave || naming == chord_naming_notes))
+            full_name.Append(std::to_string(octave + naming_preferences.base_octave));
+        full_name.AppendChar(' ');
+    }
+    return full_name + name + bass_name(*this, naming, scale) + voicing_suffix(*this);
+}
+
+PString MyChord::SymbolWithAlias(int alias, bool with_bass, const Scale* scale) const
+{
+    std::string_view rest = aliases;
+    for (; alias > 0; alias--) {
+        size_t comma = rest.find(',');
+        if (comma == std::string_view::npos)
+            return {};
+        rest.remove_prefix(comma + 1);
+    }
+    PString symbol = root_name(*this, chord_naming_notes, scale) + rest.substr(0, rest.find(','));
+    return with_bass ? symbol + bass_name(*this, chord_naming_notes, scale) : symbol;
+}
+
+int interval_to_degree_number(int interval)
+{
+    // By semitones from 0 to 21; what lies above repeats the numbers from the seventh on.
+    static constexpr int degrees[] = {1, 2, 2, 3, 3, 4, 5, 5, 5, 6, 7, 7, 8, 9, 9, 9, 11, 11, 11, 13, 13, 13};
+    int known = static_cast<int>(std::size(degrees));
+
+    if (interval < 0)
+        return degrees[wrap(interval, 12)];
+    return degrees[interval < known ? interval : (interval - known) % 12 + 10];
+}

@@ -1,0 +1,273 @@
+// Chords from symbols: C#m7/E, bVII7, Dsus4 [1ST INV].
+
+#include "music/chords/chord.h"
+#include "music/chords/chord_library.h"
+#include "music/note_names.h"
+#include "music/pitch_class.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+// What a chord symbol begins with. None keeps the root that the chord had.
+struct SymbolRoot {
+    enum Kind { none, letter, numeral, number };
+
+    Kind kind = none;
+    int value = 0; // the pitch class, -1 for C flat and 12 for B sharp; or the degree
+    int alteration = 0; // of the degree
+    bool is_small = false; // the numeral: it says minor
+    std::optional<int> printed_octave;
+
+    bool IsDegree() const { return kind == numeral || kind == number; }
+};
+
+bool is_digit(char character)
+{
+    return character >= '0' && character <= '9';
+}
+
+bool is_note_letter(char character)
+{
+    return fold_case(character) >= 'A' && fold_case(character) <= 'H';
+}
+
+// The functions that follow take what they find off the front of the text.
+
+bool take(std::string_view& text, std::string_view beginning)
+{
+    if (!text.starts_with(beginning))
+        return false;
+    text.remove_prefix(beginning.size());
+    return true;
+}
+
+// In semitones.
+int take_accidental(std::string_view& text)
+{
+    return take(text, "#") ? 1 : take(text, "b") ? -1 : 0;
+}
+
+// Accidentals before a root. A "b" alone is a note.
+int take_alteration(std::string_view& text)
+{
+    auto is_root = [](char character) {
+        return is_note_letter(character) || is_digit(character)
+            || std::string_view("IVXivx").find(character) != std::string_view::npos;
+    };
+    int flats = 0;
+    for (; flats < 2 && text.size() > 1 && text[0] == 'b' && is_root(text[1]); flats++)
+        text.remove_prefix(1);
+    int sharps = 0;
+    for (; sharps < 2 && text.size() > 1 && text[0] == '#' && (is_root(text[1]) || text[1] == '#'); sharps++)
+        text.remove_prefix(1);
+    return sharps - flats;
+}
+
+std::optional<int> take_note(std::string_view& text)
+{
+    static constexpr int pitch_classes[] = {9, 11, 0, 2, 4, 5, 7, 11}; // A to H
+
+    if (text.empty() || !is_note_letter(text[0]))
+        return {};
+    int pitch = pitch_classes[fold_case(text[0]) - 'A'];
+    text.remove_prefix(1);
+    return pitch + take_accidental(text);
+}
+
+std::optional<int> take_numeral(std::string_view& text, bool& is_small)
+{
+    struct Numeral {
+        const char* small;
+        const char* capital;
+        int degree;
+    };
+    // Longer ones before those that they begin with.
+    static constexpr Numeral numerals[] = {{"iii", "III", 2}, {"xii", "XII", 11}, {"viii", "VIII", 7},
+        {"vii", "VII", 6}, {"xi", "XI", 10}, {"vi", "VI", 5}, {"iv", "IV", 3}, {"ix", "IX", 8},
+        {"ii", "II", 1}, {"i", "I", 0}, {"x", "X", 9}, {"v", "V", 4}};
+
+    for (const Numeral& numeral : numerals) {
+        is_small = take(text, numeral.small);
+        if (is_small || take(text, numeral.capital))
+            return numeral.degree;
+    }
+    return {};
+}
+
+// From 1 to 12.
+std::optional<int> take_degree_number(std::string_view& text)
+{
+    for (int degree = 11; degree >= 0; degree--) {
+        if (take(text, std::to_string(degree + 1)))
+            return degree;
+    }
+    return {};
+}
+
+SymbolRoot take_root(std::string_view& text)
+{
+    SymbolRoot root;
+    if (auto numeral = take_numeral(text, root.is_small)) {
+        root.kind = SymbolRoot::numeral;
+        root.value = *numeral;
+    } else if (auto number = take_degree_number(text)) {
+        root.kind = SymbolRoot::number;
+        root.value = *number;
+    } else if (auto note = take_note(text)) {
+        root.kind = SymbolRoot::letter;
+        root.value = *note;
+        // Other numbers are chord types, such as C5.
+        if (!text.empty() && text[0] >= '2' && text[0] <= '4') {
+            root.printed_octave = text[0] - '0';
+            text.remove_prefix(1);
+        }
+    }
+    return root;
+}
+
+// The slash of C6/9 belongs to the chord type.
+size_t find_bass_slash(std::string_view text, SymbolRoot::Kind kind)
+{
+    bool needs_letter = kind == SymbolRoot::letter || kind == SymbolRoot::none;
+    for (size_t slash = text.find('/'); slash != std::string_view::npos; slash = text.find('/', slash + 1)) {
+        std::string_view bass = text.substr(slash + 1);
+        bool is_six_nine = text.substr(0, slash).ends_with('6') && bass.starts_with('9');
+        if (needs_letter ? !bass.empty() && is_note_letter(bass[0]) : !is_six_nine)
+            return slash;
+    }
+    return std::string_view::npos;
+}
+
+void set_root(MyChord& chord, const SymbolRoot& root, const MyChord& previous)
+{
+    switch (root.kind) {
+    case SymbolRoot::none:
+        chord.root = previous.root;
+        chord.root_alteration = previous.root_alteration;
+        chord.scale_relative = previous.scale_relative;
+        break;
+    case SymbolRoot::letter:
+        chord.root = pitch_class(root.value);
+        if (root.printed_octave)
+            chord.octave = *root.printed_octave - naming_preferences.base_octave + floor_div(root.value, 12);
+        break;
+    case SymbolRoot::numeral:
+    case SymbolRoot::number:
+        chord.root = root.value;
+        chord.root_alteration = root.alteration;
+        chord.scale_relative = true;
+        break;
+    }
+}
+
+void set_bass(MyChord& chord, std::string_view text, SymbolRoot::Kind kind)
+{
+    if (kind == SymbolRoot::numeral || kind == SymbolRoot::number) {
+        bool is_small = false;
+        int alteration = take_accidental(text);
+        alteration += take_accidental(text);
+        auto degree = kind == SymbolRoot::numeral ? take_numeral(text, is_small) : take_degree_number(text);
+        chord.bass = degree.value_or(-1);
+        chord.bass_alteration = degree ? alteration : 0;
+    } else if (auto note = take_note(text)) {
+        chord.bass = *note < 0 ? pitch_class(*note) : *note;
+    }
+}
+
+// In brackets stands the text of a voicing, or the name of one that everybody has.
+PString voicing_in_brackets(std::string_view text)
+{
+    auto compact = [](std::string_view name) { return to_lower(name).WithoutChar(' '); };
+    auto is_letter = [](char character) {
+        return fold_case(character) >= 'A' && fold_case(character) <= 'Z';
+    };
+    if (text.find('@') != std::string_view::npos || std::ranges::none_of(text, is_letter))
+        return text;
+    for (const VoicingPreset& preset : voicing_presets) {
+        if (compact(voicing_name_from_text(preset.text)) == compact(text))
+            return preset.text;
+    }
+    return {};
+}
+
+PString without_typography(std::string_view text)
+{
+    PString plain = PString(text).WithoutChar(' ').WithoutChar('(').WithoutChar(')');
+    plain.ReplaceAll("♯", "#");
+    plain.ReplaceAll("♭", "b");
+    return plain;
+}
+
+bool find_chord_type(std::string_view suffix, MyChord& found)
+{
+    bool is_known = chord_library && chord_library->GetChordByAlias(suffix, found);
+    return (is_known || ChordDB::ReadNewChordName(suffix, found)) && found.HasNotes();
+}
+
+// Nothing when the library hasn't got the chord type. The chord had `previous` before. A degree alone, such
+// as V, may be the rest of a longer word: then it isn't one.
+std::optional<MyChord> read_symbol(std::string_view text, const MyChord& previous, bool is_rest_of_word)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+    size_t end = std::min(text.find_first_of("[;&\t\r\n"), text.size());
+    PString symbol = without_typography(text.substr(0, end));
+    if (symbol.IsEmpty())
+        return MyChord::Major();
+
+    std::string_view rest = symbol;
+    int alteration = take_alteration(rest);
+    const char* start = rest.data();
+    SymbolRoot root = take_root(rest);
+    root.alteration = alteration;
+    size_t slash = find_bass_slash(rest, root.kind);
+    std::string_view type = rest.substr(0, slash);
+    if (type.empty() && root.IsDegree() && is_rest_of_word)
+        return MyChord::Major();
+
+    MyChord chord;
+    bool is_known = root.is_small && find_chord_type("m" + PString(type), chord); // ii7 is IIm7
+    is_known = is_known || find_chord_type(type, chord);
+    if (!is_known && root.kind == SymbolRoot::letter) // "Dim" is a diminished D
+        is_known = find_chord_type({start, type.data() + type.size()}, chord);
+    if (!is_known)
+        return {};
+    set_root(chord, root, previous);
+    if (slash != std::string_view::npos)
+        set_bass(chord, rest.substr(slash + 1), root.kind);
+    if (end < text.size() && text[end] == '[')
+        chord.SetVoicingText(voicing_in_brackets(text.substr(end + 1, text.find(']', end) - end - 1)));
+    chord.absolute_notes = false;
+    return chord;
+}
+
+}
+
+MyChord MyChord::FromText(std::string_view text)
+{
+    MyChord chord;
+    chord.ParseSymbol(text);
+    return chord;
+}
+
+bool MyChord::IsSymbol(std::string_view text)
+{
+    return text.find_first_not_of(" \t\r\n") != std::string_view::npos && read_symbol(text, {}, false);
+}
+
+void MyChord::ParseSymbol(std::string_view text)
+{
+    static constexpr size_t longest_remainder = 64;
+
+    std::optional<MyChord> chord = read_symbol(text, *this, false);
+    // Shorten what can't be read: by its last word, then letter by letter.
+    text = text.substr(0, text.find('[')).substr(0, longest_remainder);
+    while (!chord && !text.empty()) {
+        size_t blank = text.rfind(' ');
+        bool has_words = blank != std::string_view::npos;
+        text = text.substr(0, has_words ? blank : text.size() - 1);
+        chord = read_symbol(text, *this, !has_words);
+    }
+    *this = chord.value_or(Major());
+}

@@ -1,0 +1,219 @@
+#include "music/detection/chord_strategies.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+struct ChordSection : SoundingSection {
+    ChordMatch chord;
+    bool is_certain = false; // the chord has exactly what sounds, or belongs to a divided bar
+};
+
+// A bar is certain where its notes are exactly a chord. Else it is divided into beats, joined with a
+// neighbour that explains it, or named by the simplest chord that has all its notes.
+class BarChords {
+public:
+    BarChords(const SoundingNotes& notes, const ChordFinder& finder, TimeSignature signature, int options)
+        : notes_(notes), finder_(finder), signature_(signature), options_(options)
+    {
+    }
+
+    std::vector<ChordSection> Detect(int start, int end) const;
+
+private:
+    std::vector<ChordSection> NameBars(int start, int end) const;
+    void AddBar(const SoundingSection& bar, int pitch_classes, std::vector<ChordSection>& sections) const;
+    std::vector<ChordSection> DivideIntoBeats(const SoundingSection& bar) const;
+    ChordSection Name(const SoundingSection& bar, int pitch_classes) const;
+    ChordSection Lengthen(const ChordSection& section, const SoundingSection& next) const;
+    ChordSection Join(const ChordSection& first, const ChordSection& second) const;
+    std::optional<ChordSection> JoinWithCertain(const ChordSection& first, const ChordSection& second) const;
+    void JoinWithCertainNeighbours(std::vector<ChordSection>& sections) const;
+    void JoinUncertainPairs(std::vector<ChordSection>& sections) const;
+    void JoinRests(std::vector<ChordSection>& sections) const;
+
+    const SoundingNotes& notes_;
+    const ChordFinder& finder_;
+    TimeSignature signature_;
+    int options_;
+};
+
+// What hardly sounds is never part of a chord.
+int audible_pitch_classes(const SoundingSection& section)
+{
+    return section.WithoutPassingNotes(section.sounding, 0.01f);
+}
+
+// Whether the parts of a bar explain it better than one chord. Single notes are a broken chord.
+bool are_chords_within(const std::vector<ChordSection>& parts, int pitch_classes_of_bar)
+{
+    auto is_smaller = [&](const ChordSection& part) {
+        return part.chord.CountTones() < pitch_classes_of_bar;
+    };
+    auto has_chord = [](const ChordSection& part) { return count_pitch_classes(part.sounding) > 1; };
+    return std::ranges::all_of(parts, is_smaller) && std::ranges::any_of(parts, has_chord);
+}
+
+}
+
+std::vector<ChordSection> BarChords::Detect(int start, int end) const
+{
+    std::vector<ChordSection> sections = NameBars(start, end);
+    JoinWithCertainNeighbours(sections);
+    JoinUncertainPairs(sections);
+    JoinRests(sections);
+    return sections;
+}
+
+std::vector<ChordSection> BarChords::NameBars(int start, int end) const
+{
+    std::vector<ChordSection> sections;
+    int bar_length = time_signature_ticks_per_bar(signature_);
+    int position = start;
+    int previous = -1; // pitch classes
+    do {
+        SoundingSection bar = notes_.Section(position, bar_length);
+        int pitch_classes = audible_pitch_classes(bar);
+        if (signature_.numerator == 1 && pitch_classes == previous)
+            sections.back() = Lengthen(sections.back(), bar);
+        else
+            AddBar(bar, pitch_classes, sections);
+        previous = pitch_classes;
+        position += bar_length;
+    } while (position < end);
+    return sections;
+}
+
+void BarChords::AddBar(
+    const SoundingSection& bar, int pitch_classes, std::vector<ChordSection>& sections) const
+{
+    static constexpr float passing_parts[] = {0, 0.02f, 0.05f, 0.2f};
+
+    pitch_classes = bar.WithoutPassingNotes(pitch_classes, passing_parts[options_ & 3]);
+    int count = count_pitch_classes(pitch_classes);
+    if (options_ & chord_detection_in_beats && signature_.numerator > 1 && count > 3) {
+        std::vector<ChordSection> beats = DivideIntoBeats(bar);
+        if (are_chords_within(beats, count)) {
+            sections.insert(sections.end(), beats.begin(), beats.end());
+            return;
+        }
+    }
+    sections.push_back(Name(bar, pitch_classes));
+}
+
+ChordSection BarChords::Name(const SoundingSection& bar, int pitch_classes) const
+{
+    bool takes_two = options_ & (chord_detection_of_two_notes | chord_detection_of_thirds);
+    ChordMatch chord;
+    if (count_pitch_classes(pitch_classes) >= (takes_two ? 2 : 3))
+        chord = finder_.FindExact(pitch_classes, bar.lowest_pitch);
+    if (!chord)
+        return {bar, finder_.FindSimplest(bar, pitch_classes), false};
+    return {bar, options_ & chord_detection_of_thirds ? finder_.GiveThird(chord) : chord, true};
+}
+
+std::vector<ChordSection> BarChords::DivideIntoBeats(const SoundingSection& bar) const
+{
+    BarChords beats(notes_, finder_, {1, signature_.denominator}, options_);
+    std::vector<ChordSection> parts;
+    for (const ChordSection& beat : beats.Detect(bar.start, std::min(bar.End(), notes_.End()))) {
+        if (!parts.empty() && parts.back().chord == beat.chord)
+            parts.back() = Lengthen(parts.back(), beat);
+        else
+            parts.push_back({beat, beat.chord, true});
+    }
+    return parts;
+}
+
+// The same chord for longer.
+ChordSection BarChords::Lengthen(const ChordSection& section, const SoundingSection& next) const
+{
+    return {notes_.Join(section, next), section.chord, section.is_certain};
+}
+
+// Certain if what sounds in both is exactly a chord.
+ChordSection BarChords::Join(const ChordSection& first, const ChordSection& second) const
+{
+    SoundingSection joined = notes_.Join(first, second);
+    ChordMatch chord = finder_.FindExact(audible_pitch_classes(joined), joined.lowest_pitch);
+    return {joined, chord, static_cast<bool>(chord)};
+}
+
+// The section that a certain and an uncertain neighbour form, if that is a chord of the same size.
+std::optional<ChordSection> BarChords::JoinWithCertain(
+    const ChordSection& first, const ChordSection& second) const
+{
+    if (first.is_certain == second.is_certain)
+        return std::nullopt;
+    ChordMatch known = first.is_certain ? first.chord : second.chord;
+    ChordSection joined = Join(first, second);
+    bool is_same_size = joined.is_certain && joined.chord.CountTones() == known.CountTones();
+    return is_same_size ? std::optional(joined) : std::nullopt;
+}
+
+// Uncertain sections join a neighbour, the one before them if both fit.
+void BarChords::JoinWithCertainNeighbours(std::vector<ChordSection>& sections) const
+{
+    // Joined sections leave a gap between those that are done and those ahead.
+    size_t done = 0;
+    size_t ahead = 0;
+    while (ahead < sections.size()) {
+        ChordSection section = sections[ahead++];
+        std::optional<ChordSection> joined;
+        if (!section.is_certain && done > 0 && (joined = JoinWithCertain(sections[done - 1], section)))
+            done--;
+        else if (!section.is_certain && ahead < sections.size()
+            && (joined = JoinWithCertain(section, sections[ahead])))
+            ahead++;
+        if (!joined) {
+            sections[done++] = section;
+            continue;
+        }
+        // The section before it has a new neighbour to join.
+        sections[--ahead] = *joined;
+        if (done > 0)
+            sections[--ahead] = sections[--done];
+    }
+    sections.resize(done);
+}
+
+void BarChords::JoinUncertainPairs(std::vector<ChordSection>& sections) const
+{
+    size_t done = 0;
+    for (const ChordSection& section : sections) {
+        ChordSection joined;
+        if (!section.is_certain && done > 0 && !sections[done - 1].is_certain)
+            joined = Join(sections[done - 1], section);
+        if (joined.is_certain)
+            sections[done - 1] = joined;
+        else
+            sections[done++] = section;
+    }
+    sections.resize(done);
+}
+
+// A rest belongs to the harmony before it, at the start to the one behind it.
+void BarChords::JoinRests(std::vector<ChordSection>& sections) const
+{
+    size_t done = 0;
+    for (const ChordSection& section : sections) {
+        bool is_behind_rest = done == 1 && !sections[0].sounding;
+        if (is_behind_rest)
+            sections[0] = {notes_.Join(sections[0], section), section.chord, section.is_certain};
+        else if (done > 0 && !section.sounding)
+            sections[done - 1] = Lengthen(sections[done - 1], section);
+        else
+            sections[done++] = section;
+    }
+    sections.resize(done);
+}
+
+std::vector<DetectedChord> detect_bar_chords(const SoundingNotes& notes, const ChordFinder& finder, int start,
+    int end, TimeSignature signature, int options)
+{
+    std::vector<DetectedChord> chords;
+    for (const ChordSection& section : BarChords(notes, finder, signature, options).Detect(start, end))
+        chords.push_back({section.start, section.length, section.chord});
+    return chords;
+}

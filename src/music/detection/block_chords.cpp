@@ -1,0 +1,65 @@
+#include "music/detection/chord_strategies.h"
+
+#include <algorithm>
+
+namespace {
+
+// What is struck at one moment.
+struct Onset {
+    int start = 0;
+    int end = 0; // of its longest note
+    int pitch_classes = 0;
+    int lowest_pitch = 0;
+};
+
+}
+
+static constexpr int together = 24; // ticks
+
+static std::vector<Onset> collect_onsets(std::span<const noteinfo> notes, int start, int end)
+{
+    std::vector<Onset> onsets;
+    for (const noteinfo& note : notes) {
+        if (note.start < start - together || note.start >= end)
+            continue;
+        if (onsets.empty() || note.start > onsets.back().start + together)
+            onsets.push_back({note.start, note.end, 0, note.pitch});
+        Onset& onset = onsets.back();
+        onset.end = std::max(onset.end, note.end);
+        onset.pitch_classes |= pitch_class_bit(note.pitch);
+        onset.lowest_pitch = std::min(onset.lowest_pitch, note.pitch);
+    }
+    return onsets;
+}
+
+static int round_to_grid(int ticks)
+{
+    static constexpr int grid = 64;
+    return (ticks + grid / 2) & -grid;
+}
+
+std::vector<DetectedChord> detect_block_chords(
+    const SoundingNotes& notes, ChordFinder& finder, int start, int end)
+{
+    std::vector<Onset> onsets = collect_onsets(notes.Notes(), start, end);
+    std::vector<DetectedChord> chords;
+    int position = round_to_grid(start);
+    for (size_t i = 0; i < onsets.size(); i++) {
+        const Onset& onset = onsets[i];
+        bool is_last = i + 1 == onsets.size();
+        // A chord lasts until the next one. One that ends a rest takes it in and lasts until its own end.
+        bool ends_rest = onset.start > position + together && onset.end > onset.start + together;
+        int chord_end = is_last ? end : ends_rest ? onset.end : onsets[i + 1].start;
+        int next_position = std::max(round_to_grid(std::min(chord_end, end)), position);
+        int length = next_position - position;
+        if (length == 0 && !is_last)
+            continue; // a short pickup
+        ChordMatch chord = finder.Complete(onset.pitch_classes, onset.lowest_pitch);
+        if (!chords.empty() && chord == chords.back().chord)
+            chords.back().length += length;
+        else
+            chords.push_back({position, length, chord});
+        position = next_position;
+    }
+    return chords;
+}

@@ -1,0 +1,45 @@
+#include "music/detection/chord_detection.h"
+
+#include "music/detection/chord_strategies.h"
+
+#include <algorithm>
+
+// Whether notes that sound together are struck together or hardly overlap, and three are at least once.
+static bool are_block_chords(std::span<const noteinfo> notes)
+{
+    static constexpr int tolerance = 12; // ticks
+
+    bool have_chord = false;
+    for (size_t i = 0, next = 0; i < notes.size(); i++) {
+        while (next < notes.size() && notes[next].start <= notes[i].start + tolerance)
+            next++;
+        if (next < notes.size() && notes[next].start < notes[i].end - tolerance)
+            return false;
+        have_chord |= i + 2 < notes.size() && notes[i + 2].start < notes[i].end;
+    }
+    return have_chord;
+}
+
+void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectList<MyChord*>& chords,
+    TimeSignature signature, int options, const PitchClassWeights* context)
+{
+    SoundingNotes sounding(notes);
+    ChordFinder finder(context);
+    end = end > 0 ? std::min(end, sounding.End()) : sounding.End();
+    std::vector<DetectedChord> track;
+    if (are_block_chords(sounding.Notes()))
+        track = detect_block_chords(sounding, finder, start, end);
+    if (track.empty())
+        track = detect_bar_chords(sounding, finder, start, end, signature, options);
+
+    int count = static_cast<int>(track.size());
+    while (chords.Count() > count)
+        chords.RemoveItemAt(chords.Count() - 1);
+    while (chords.Count() < count)
+        chords.Add(std::make_unique<MyChord>());
+    for (int i = 0; i < count; i++) {
+        *chords[i] = track[i].chord.Chord();
+        chords[i]->position = track[i].position;
+        chords[i]->length = track[i].length;
+    }
+}

@@ -1,0 +1,101 @@
+#include "music/detection/chord_finder.h"
+
+#include "music/chords/chord_library.h"
+
+#include <algorithm>
+
+ChordFinder::ChordFinder(const PitchClassWeights* context)
+    : index_(chord_library ? chord_library->Index() : std::make_shared<ChordIndex>(std::vector<MyChord>())),
+      context_(context)
+{
+}
+
+ChordMatch ChordFinder::FindExact(int pitch_classes, int lowest_pitch) const
+{
+    ChordMatch found = index_->ByMask(pitch_classes, lowest_pitch);
+    ChordMatch on_any_root = index_->ByMask(pitch_classes, -1);
+    return on_any_root.CountTones() < found.CountTones() ? on_any_root : found;
+}
+
+ChordMatch ChordFinder::FindSimplest(const SoundingSection& section, int pitch_classes) const
+{
+    ChordMatch simplest = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
+    for (int lightest : section.LightestFirst(pitch_classes)) {
+        if (simplest)
+            break;
+        pitch_classes &= ~pitch_class_bit(lightest);
+        simplest = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
+    }
+    return simplest;
+}
+
+ChordMatch ChordFinder::GiveThird(ChordMatch chord) const
+{
+    if (!chord || chord.type->name != "5th" || chord.type->intervals.Count() != 2)
+        return chord;
+    const char* name = IsInContext(chord.root + 4) ? "Major" : IsInContext(chord.root + 3) ? "Minor" : "";
+    ChordMatch triad = index_->ByName(name);
+    return triad ? ChordMatch{triad.type, chord.root} : chord;
+}
+
+ChordMatch ChordFinder::Complete(int pitch_classes, int lowest_pitch)
+{
+    if (ChordMatch exact = FindExact(pitch_classes, lowest_pitch))
+        return exact;
+    int lowest = pitch_class(lowest_pitch);
+    if (count_pitch_classes(pitch_classes) == 1)
+        return CompleteNote(lowest);
+    auto [entry, is_new] = likeliest_.try_emplace(pitch_classes * 12 + lowest);
+    if (is_new)
+        entry->second = FindLikeliest(pitch_classes, lowest);
+    return entry->second;
+}
+
+ChordMatch ChordFinder::CompleteNote(int root) const
+{
+    struct Completion {
+        int third;
+        int fifth;
+        const char* chord;
+    };
+    static constexpr Completion completions[] = {{4, 7, "Major"}, {4, 8, "Augmented"}, {4, 6, "Flat 5th"},
+        {3, 7, "Minor"}, {3, 6, "Diminished"}, {3, 5, "Minor Add 4th"}, {2, 7, "Sus 2"}, {2, 6, "Sus 2 b5"},
+        {5, 7, "Sus 4"}, {5, 6, "Sus 4 b5"}};
+
+    auto completion = std::ranges::find_if(completions, [&](const Completion& tones) {
+        return IsInContext(root + tones.third) && IsInContext(root + tones.fifth);
+    });
+    bool found = completion != std::end(completions);
+    return {index_->ByName(found ? completion->chord : "Major").type, root};
+}
+
+ChordMatch ChordFinder::FindLikeliest(int pitch_classes, int lowest) const
+{
+    ChordMatch likeliest;
+    int least = 0;
+    auto consider = [&](ChordMatch chord) {
+        int unlikelihood = Unlikelihood(chord, pitch_classes, lowest);
+        if (likeliest && unlikelihood >= least)
+            return;
+        likeliest = chord;
+        least = unlikelihood;
+    };
+    for (const char* name : {"Major", "Minor"}) {
+        const MyChord* triad = index_->ByName(name).type;
+        for (int root = 0; triad && root < 12; root++) {
+            if ((pitch_classes & ~transpose_pitch_class_mask(triad->PitchClassMask(), root)) == 0)
+                consider({triad, root});
+        }
+    }
+    index_->ForEachContaining(pitch_classes, consider);
+    return likeliest ? likeliest : index_->ByName("Major");
+}
+
+int ChordFinder::Unlikelihood(ChordMatch chord, int pitch_classes, int lowest) const
+{
+    int unlikelihood = 3 * chord.type->intervals.Count();
+    for (int interval : chord.type->intervals)
+        unlikelihood -= IsInContext(chord.root + interval) ? 2 : 0;
+    unlikelihood += pitch_classes & pitch_class_bit(chord.root) ? 0 : 1;
+    return unlikelihood + (chord.root == lowest ? 0 : 1);
+}

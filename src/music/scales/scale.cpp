@@ -1,0 +1,238 @@
+#include "music/scales/scale.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+struct NamedNotes {
+    std::string_view name;
+    Scale::Notes notes;
+};
+
+}
+
+// What the program needs when the library hasn't got it. "tmp" stands for "no scale yet".
+static const NamedNotes* find_built_in_scale(std::string_view name)
+{
+    static const NamedNotes scales[] = {
+        {"Major", {0, 2, 4, 5, 7, 9, 11}},
+        {"Minor", {0, 2, 3, 5, 7, 8, 10}},
+        {"Harmonic Major", {0, 2, 4, 5, 7, 8, 11}},
+        {"Chromatic", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}},
+        {"tmp", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}},
+    };
+    auto found = std::ranges::find(scales, name, &NamedNotes::name);
+    return found != std::end(scales) ? found : nullptr;
+}
+
+Scale Scale::FromName(std::string_view name)
+{
+    Scale scale;
+    scale.name = name;
+    if (const NamedNotes* built_in = find_built_in_scale(name))
+        scale.notes = built_in->notes;
+    scale.BuildPitchClassMap();
+    return scale;
+}
+
+void Scale::SetRoot(int pitch)
+{
+    root = pitch_class(pitch);
+    BuildPitchClassMap();
+}
+
+bool Scale::Equals(const Scale& other) const
+{
+    if (!IsUsable() && !other.IsUsable())
+        return true;
+    return root == other.root && notes == other.notes;
+}
+
+int Scale::PitchClassMask() const
+{
+    int mask = 0;
+    for (int note : notes)
+        mask |= pitch_class_bit(root + note);
+    return mask;
+}
+
+bool Scale::FitsChord(const MyChord& tested) const
+{
+    if (notes.IsEmpty())
+        return false;
+    MyChord built = tested;
+    built.BuildNotes(this);
+    return std::ranges::all_of(built.voiced_notes, [this](int note) { return ContainsPitch(note); });
+}
+
+int Scale::TriadQuality() const
+{
+    if (!ContainsPitch(root) || !ContainsPitch(root + 7))
+        return -1;
+    return ContainsPitch(root + 4) ? 0 : ContainsPitch(root + 3) ? 1 : -1;
+}
+
+int Scale::PrefersFlats() const
+{
+    static constexpr std::string_view major_names[] = {"Major", "major", "Harmonic Major", "Melodic Major"};
+    static constexpr std::string_view minor_names[] = {"Minor", "minor", "Harmonic Minor", "Melodic Minor"};
+    static constexpr int flat_major_roots = pitch_class_bit(1) | pitch_class_bit(3) | pitch_class_bit(5)
+        | pitch_class_bit(8) | pitch_class_bit(10);
+    static constexpr int flat_minor_roots = pitch_class_bit(0) | pitch_class_bit(2) | pitch_class_bit(5)
+        | pitch_class_bit(7) | pitch_class_bit(10);
+
+    auto is_one_of = [this](const auto& names) {
+        return std::ranges::find(names, name.View()) != std::end(names);
+    };
+    int flat_roots = is_one_of(major_names) ? flat_major_roots
+        : is_one_of(minor_names)            ? flat_minor_roots
+                                            : 0;
+    if (flat_roots == 0)
+        return -1;
+    return (flat_roots & pitch_class_bit(root)) != 0;
+}
+
+// The notes above the root as a mask: see pitch_class.h.
+static consteval int notes_mask(std::initializer_list<int> notes)
+{
+    int mask = 0;
+    for (int note : notes)
+        mask |= pitch_class_bit(note);
+    return mask;
+}
+
+static bool belongs_to_family(const Scale& scale, int family)
+{
+    static constexpr int ionian = notes_mask({0, 2, 4, 5, 7, 9, 11});
+    static constexpr int dorian = notes_mask({0, 2, 3, 5, 7, 9, 10});
+    static constexpr int phrygian = notes_mask({0, 1, 3, 5, 7, 8, 10});
+    static constexpr int lydian = notes_mask({0, 2, 4, 6, 7, 9, 11});
+    static constexpr int mixolydian = notes_mask({0, 2, 4, 5, 7, 9, 10});
+    static constexpr int aeolian = notes_mask({0, 2, 3, 5, 7, 8, 10});
+    static constexpr int locrian = notes_mask({0, 1, 3, 5, 6, 8, 10});
+    static constexpr int harmonic_major = notes_mask({0, 2, 4, 5, 7, 8, 11});
+    static constexpr int harmonic_minor = notes_mask({0, 2, 3, 5, 7, 8, 11});
+    static constexpr int melodic_major = notes_mask({0, 2, 4, 5, 7, 8, 10});
+    static constexpr int melodic_minor = notes_mask({0, 2, 3, 5, 7, 9, 11});
+
+    PString name = to_lower(scale.name);
+    auto is_named = [&](std::initializer_list<std::string_view> names) {
+        return std::ranges::find(names, name.View()) != names.end();
+    };
+    int own_notes = transpose_pitch_class_mask(scale.PitchClassMask(), pitch_class(-scale.root));
+    auto has_notes = [&](std::initializer_list<int> masks) {
+        return scale.notes.Count() == 7 && std::ranges::find(masks, own_notes) != masks.end();
+    };
+    bool is_chromatic = scale.notes.Count() == 12 && own_notes == 0xFFF && is_named({"chromatic", "none"});
+
+    switch (family) {
+    case scale_family_major_minor:
+        return has_notes({ionian, aeolian}) && is_named({"major", "minor"});
+    case scale_family_harmonic:
+        return has_notes({harmonic_major, harmonic_minor}) && name.Contains("harmonic");
+    case scale_family_melodic:
+        return has_notes({melodic_major, melodic_minor}) && name.Contains("melodic");
+    case scale_family_modes:
+        return has_notes({ionian, dorian, phrygian, lydian, mixolydian, aeolian, locrian})
+            && is_named({"ionian", "dorian", "phrygian", "lydian", "mixolydian", "aeolian", "locrian"});
+    case scale_family_chromatic:
+        return is_chromatic;
+    case scale_family_others:
+        return !is_chromatic;
+    case scale_family_seven_notes:
+        return scale.notes.Count() == 7;
+    default:
+        return false;
+    }
+}
+
+bool Scale::MatchesKinds(int families) const
+{
+    if (families == scale_family_all)
+        return true;
+    for (int family = 1; family <= scale_family_seven_notes; family <<= 1) {
+        if ((families & family) && belongs_to_family(*this, family))
+            return true;
+    }
+    return false;
+}
+
+// The place of the first note with the pitch's class, or -1.
+static int find_note(const Scale::Notes& notes, int root, int pitch)
+{
+    for (int i = 0; i < notes.Count(); i++) {
+        if (pitch_class(root + notes[i] - pitch) == 0)
+            return i;
+    }
+    return -1;
+}
+
+bool Scale::ContainsPitch(int pitch) const
+{
+    return find_note(notes, root, pitch) >= 0;
+}
+
+bool Scale::HasInterval(int interval) const
+{
+    return find_note(notes, 0, interval) >= 0;
+}
+
+void Scale::BuildPitchClassMap()
+{
+    static constexpr int farthest = 6;
+
+    pitch_class_map_ = {};
+    int direction = PrefersFlats() == 0 ? 1 : -1;
+    for (int pitch = 0; pitch < 12; pitch++) {
+        for (int distance = 0; distance <= farthest && pitch_class_map_[pitch].degree < 0; distance++) {
+            int alteration = direction * distance;
+            int degree = find_note(DegreeNotes(), root, pitch - alteration);
+            pitch_class_map_[pitch] = {static_cast<int8_t>(degree), static_cast<int8_t>(alteration)};
+        }
+    }
+}
+
+int Scale::DegreeToPitchClass(int degree, int alteration) const
+{
+    const Notes& degrees = DegreeNotes();
+    if (notes.IsEmpty())
+        return -1;
+    return pitch_class(degrees[std::clamp(degree, 0, degrees.Count() - 1)] + root + alteration);
+}
+
+NearestTone Scale::PitchToDegree(int pitch) const
+{
+    NearestTone nearest;
+    int best_distance = 12;
+    for (int i = 0; i < notes.Count(); i++) {
+        int tone = root + notes[i] + 60;
+        int offset = wrap(pitch - tone + 6, 12) - 6;
+        int distance = std::abs(offset);
+        if (distance < best_distance || (distance == best_distance && offset > 0 && nearest.offset < 0)) {
+            nearest = {i, offset, floor_div(pitch - tone + 6, 12)};
+            best_distance = distance;
+        }
+    }
+    return nearest;
+}
+
+int Scale::CountSteps(int from, int to) const
+{
+    int mask = PitchClassMask();
+    // The notes from an octave's start far below up to the pitch.
+    auto count_up_to = [mask](int pitch) {
+        int up_to_class = 0xFFF << (11 - pitch_class(pitch)) & 0xFFF;
+        return floor_div(pitch, 12) * count_pitch_classes(mask) + count_pitch_classes(mask & up_to_class);
+    };
+    return to >= from ? count_up_to(to) - count_up_to(from) : count_up_to(to - 1) - count_up_to(from - 1);
+}
+
+int Scale::StepPitch(int pitch, int steps) const
+{
+    int index = find_note(notes, root, pitch);
+    if (index < 0)
+        return pitch;
+    int interval = notes[wrap(index + steps, notes.Count())] - notes[index];
+    return steps > 0 ? pitch + pitch_class(interval) : pitch - pitch_class(-interval);
+}

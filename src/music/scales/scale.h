@@ -1,0 +1,119 @@
+#pragma once
+
+#include "framework/fixed_array.h"
+#include "framework/string.h"
+#include "music/chords/chord.h"
+#include "music/pitch_class.h"
+
+#include <array>
+
+class PBuffer;
+
+// Groups of scales to search in: see Scale::MatchesKinds.
+enum ScaleFamily {
+    scale_family_major_minor = 1,
+    scale_family_harmonic = 2,
+    scale_family_melodic = 4,
+    scale_family_modes = 8,
+    scale_family_chromatic = 16,
+    scale_family_others = 32, // all but the chromatic one
+    scale_family_seven_notes = 128,
+    scale_family_all = 255,
+};
+
+// A scale: a root and up to twelve notes above it. A plain value; copies and moves are complete.
+// Without notes it counts as no scale: nothing has a degree in it, and whatever asks it stays as it is.
+//
+// A scale that has more or fewer notes than seven may name its degrees after the notes of another one, so
+// that a chord on the fifth above the root is V in the blues too. So there are two ways to count: the degrees
+// of chords and spellings are places in DegreeNotes, the notes of a melody are places in `notes`.
+//
+// After a change of root, name or notes call BuildPitchClassMap.
+class Scale {
+public:
+    static constexpr int max_notes = 12;
+    using Notes = FixedArray<int16_t, max_notes>;
+
+    Scale() = default;
+
+    // Root C; "Major", "Minor", "Harmonic Major" and "Chromatic" have their notes, other names none.
+    static Scale FromName(std::string_view name);
+
+    PString name;
+    int root = 0; // pitch class
+    Notes notes; // semitones above the root, ascending, the first 0
+    Notes naming_notes; // what the degrees are named after, when it isn't `notes`
+    Notes nochordbase_notes; // where no chord is offered
+    int position = 0; // on a scale track, in ticks
+    int length = 0;
+    bool usable = true;
+    MyChord chord; // what a scale named "Auto" follows
+
+    void SetMajor() { *this = FromName("Major"); }
+    void SetRoot(int pitch);
+
+    // Questions
+
+    bool IsUsable() const { return usable && !name.IsEmpty() && !notes.IsEmpty(); }
+
+    // Whether root and notes agree. Two scales that can't be used are equal.
+    bool Equals(const Scale& other) const;
+
+    bool ContainsPitch(int pitch) const;
+    int PitchClassMask() const; // see pitch_class.h
+    bool HasInterval(int interval) const;
+
+    // Whether all notes of the chord belong to the scale, built against it.
+    bool FitsChord(const MyChord& chord) const;
+
+    int TriadQuality() const; // on the root: 0 major, 1 minor, -1 neither
+    int PrefersFlats() const; // 1 flats, 0 sharps, -1 either: no major or minor scale
+    bool MatchesKinds(int families) const;
+
+    // Chord degrees and spelling
+
+    const Notes& DegreeNotes() const { return naming_notes.IsEmpty() ? notes : naming_notes; }
+
+    // How a pitch class is spelled: a degree, and the semitones that it lies above (sharp) or below (flat)
+    // it.
+    struct SpelledPitch {
+        int8_t degree = -1; // -1: none is near
+        int8_t alteration = 0;
+    };
+    SpelledPitch SpellPitch(int pitch) const { return pitch_class_map_[pitch_class(pitch)]; }
+
+    // -1 in a scale without notes. A degree outside the scale counts as the nearest one.
+    int DegreeToPitchClass(int degree, int alteration = 0) const;
+
+    void BuildPitchClassMap();
+
+    // Melodies: notes of the scale
+
+    // The index is a place in `notes`, whose own pitch lies in the octave above note 60 + root.
+    NearestTone PitchToDegree(int pitch) const;
+
+    // The notes of the scale above `from` up to `to`, or minus those below `from` down to `to`.
+    int CountSteps(int from, int to) const;
+
+    // A pitch outside the scale stays, and so does one that is moved by whole octaves.
+    int StepPitch(int pitch, int steps) const;
+
+    // The chord on the root: major or minor, else the first of the library that fits.
+    MyChord GetTonicChord() const;
+
+    // Makes this the scale that the chord suggests: it keeps the chord, and takes its place on the track.
+    // From a chord that suggests none it takes the place alone.
+    void DeriveFromChord(const MyChord& chord);
+
+    // "F# Minor", or "Auto (F# Minor)".
+    PString GetDisplayName() const;
+
+    // Storage. Reading gives -1 and leaves the scale alone when there is no scale at the buffer's position.
+    // Place, chord and nochordbase_notes aren't stored.
+
+    void WriteBinary(PBuffer& buffer) const;
+    int ReadBinary(PBuffer& buffer);
+
+private:
+    std::array<SpelledPitch, 12> pitch_class_map_;
+};

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "framework/library/database.h"
+#include "music/pitch_class.h"
+#include "music/scales/scale.h"
+
+// The scales that the program knows. Any thread may look things up while scales come and go.
+class ScaleDB : public Database2 {
+public:
+    ScaleDB() : Database2(flat) { }
+    ~ScaleDB() override { Save(); }
+
+    // With root C. Capitals don't matter. False leaves `found` as it was.
+    bool GetScaleByName(std::string_view name, Scale& found) const;
+
+    // Adds the user's scale and saves it. One of his own that has the same name is replaced.
+    // After -1 the scale is in the library but not in its file yet.
+    int AddScale(const Scale& scale);
+
+protected:
+    ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override;
+    bool WriteItem(const DatabaseItem& item, PropertyList& record) override;
+    void WriteHeader(PropertyList& file) override;
+};
+
+// Null while no libraries are loaded.
+extern ScaleDB* scale_library;
+
+// Which scales leave the least weight outside. `families` is a mask of ScaleFamily.
+
+// All that tie, on every root, in the library's order.
+void find_best_fitting_scales(const PitchClassWeights& weights, int families, TObjectList<Scale*>& found);
+
+// The first of them, or the first on the root that `root_preferences` (may be null) rates highest.
+// A scale without notes when there is none.
+Scale find_best_fitting_scale(
+    const PitchClassWeights& weights, int families, const PitchClassWeights* root_preferences);

@@ -1,0 +1,256 @@
+#include "phrase/notes/note_list.h"
+
+#include "music/ticks.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+constexpr int64_t no_pitch = -1;
+constexpr int never = INT_MAX / 2;
+
+// Numbers that are equal for equal pitches.
+
+int64_t resolved_pitch(const PhraseNoteEvent& event)
+{
+    return event.HasValidNote() ? event.note : no_pitch;
+}
+
+int64_t pitch_reference(const PhraseNoteEvent& event)
+{
+    int64_t reference = 0;
+    for (int8_t part : {event.pitch_index, event.step_offset, event.semitone_offset, event.octave_offset})
+        reference = reference << 8 | static_cast<uint8_t>(part);
+    return reference << 10 | (event.flags & 0x3FF);
+}
+
+// Of the notes of a pitch that begin together only the shortest stays, of equal ones the last.
+template <typename Pitch> void remove_longer_twins(PhraseNoteList& list, Pitch pitch)
+{
+    std::unordered_map<int64_t, PhraseNoteEvent*> last_of_pitch;
+    for (PhraseNoteEvent& event : list.events) {
+        PhraseNoteEvent*& last = last_of_pitch[pitch(event)];
+        if (last && last->start == event.start && last->length < event.length) {
+            event.flags = free_slot_flags;
+            continue;
+        }
+        if (last && last->start == event.start)
+            last->flags = free_slot_flags;
+        last = &event;
+    }
+    list.RemoveFreeSlots();
+}
+
+// Notes end where their pitch begins anew.
+template <typename Pitch> void end_at_next_onset(TArray<PhraseNoteEvent>& events, Pitch pitch)
+{
+    struct Onsets {
+        int next = never;
+        int after_next = never;
+    };
+    std::unordered_map<int64_t, Onsets> onsets_of_pitch;
+    for (int i = events.Count() - 1; i >= 0; i--) {
+        int64_t event_pitch = pitch(events[i]);
+        if (event_pitch == no_pitch)
+            continue;
+        Onsets& onsets = onsets_of_pitch[event_pitch];
+        if (events[i].start < onsets.next)
+            onsets = {events[i].start, onsets.next};
+        events[i].EndBy(onsets.after_next);
+    }
+}
+
+// Joining goes by the MIDI note, and without one by all that names the pitch.
+using JoinedPitch = std::pair<int64_t, uint32_t>;
+
+JoinedPitch joined_pitch(const PhraseNoteEvent& event)
+{
+    return event.note >= 1 ? JoinedPitch(event.note, free_slot_flags)
+                           : JoinedPitch(pitch_reference(event), event.flags);
+}
+
+using NotesByEnd = std::multimap<int, int>; // end, index
+
+// Of the notes that end near the position the first one in the list.
+NotesByEnd::iterator find_end_near(NotesByEnd& notes, int position, int tolerance)
+{
+    auto found = notes.end();
+    auto note = notes.lower_bound(position - tolerance);
+    for (; note != notes.end() && note->first <= position + tolerance; ++note) {
+        if (found == notes.end() || note->second < found->second)
+            found = note;
+    }
+    return found;
+}
+
+bool can_be_joined(const PhraseNoteEvent& event, const PhraseNoteEvent& neighbour)
+{
+    return neighbour.note == event.note && !neighbour.IsLocked();
+}
+
+// The nearest note that ends up to a quarter note before that one.
+int find_before(const TArray<PhraseNoteEvent>& events, int index)
+{
+    int found = -1;
+    int smallest_gap = ticks_per_quarter + 1;
+    for (int i = 0; i < index; i++) {
+        int gap = events[index].start - events[i].End();
+        if (!can_be_joined(events[index], events[i]) || gap < 0 || gap >= smallest_gap)
+            continue;
+        smallest_gap = gap;
+        found = i;
+    }
+    return found;
+}
+
+// The next note that begins behind that one, else the last that begins inside it.
+int find_after(const TArray<PhraseNoteEvent>& events, int index)
+{
+    int found = -1;
+    for (int i = index + 1; i < events.Count(); i++) {
+        if (!can_be_joined(events[index], events[i]))
+            continue;
+        found = i;
+        if (events[i].start >= events[index].End())
+            break;
+    }
+    return found;
+}
+
+}
+
+void PhraseNoteList::RemoveDuplicates()
+{
+    SortByStart();
+    remove_longer_twins(*this, pitch_reference);
+    end_at_next_onset(events, pitch_reference);
+
+    // Notes that nobody has resolved are 0.
+    end_at_next_onset(events,
+        [](const PhraseNoteEvent& event) { return event.note == 0 ? no_pitch : resolved_pitch(event); });
+}
+
+void PhraseNoteList::ClipToLength()
+{
+    SortByStart();
+    events.RemoveIf([&](const PhraseNoteEvent& event) {
+        return event.start >= length || event.flags & note_beyond_chord || !event.HasValidNote();
+    });
+    for (PhraseNoteEvent& event : events)
+        event.EndBy(length);
+    SilenceOverlaps();
+    RemoveInvalidNotes();
+}
+
+void PhraseNoteList::SilenceOverlaps()
+{
+    std::array<PhraseNoteEvent*, 128> last_of_note = {};
+    for (PhraseNoteEvent& event : events) {
+        if (!event.HasValidNote())
+            continue;
+        PhraseNoteEvent*& last = last_of_note[event.note];
+        bool begins_with_it = last && last->start == event.start;
+        if (begins_with_it && last->length < event.length) {
+            event.note = unplaceable_note;
+            continue;
+        }
+        if (begins_with_it)
+            last->note = unplaceable_note;
+        else if (last)
+            last->EndBy(event.start);
+        last = &event;
+    }
+}
+
+void PhraseNoteList::JoinSamePitch(int tolerance)
+{
+    JoinSamePitchExcept({}, tolerance);
+}
+
+void PhraseNoteList::JoinSamePitchExcept(const TArray<int>& boundaries, int tolerance)
+{
+    std::map<JoinedPitch, NotesByEnd> notes_of_pitch;
+    std::unordered_set<int> stay_apart(boundaries.begin(), boundaries.end());
+    for (int i = 0; i < events.Count(); i++) {
+        PhraseNoteEvent& event = events[i];
+        int position = event.NominalPosition();
+        int end = position + event.length;
+        NotesByEnd& notes = notes_of_pitch[joined_pitch(event)];
+        auto earlier =
+            stay_apart.contains(position) ? notes.end() : find_end_near(notes, position, tolerance);
+        if (earlier == notes.end()) {
+            notes.emplace(end, i);
+            continue;
+        }
+        auto [earlier_end, index] = *earlier;
+        end = std::max(end, earlier_end);
+        notes.erase(earlier);
+        notes.emplace(end, index);
+        events[index].length = end - events[index].NominalPosition();
+        event.flags = free_slot_flags;
+    }
+    RemoveFreeSlots();
+}
+
+void PhraseNoteList::MergeSameNoteOverlaps()
+{
+    std::unordered_map<int, PhraseNoteEvent*> sounding; // by note
+    for (PhraseNoteEvent& event : events) {
+        PhraseNoteEvent*& earlier = sounding[event.note];
+        if (!earlier || event.start >= earlier->SoundingEnd()) {
+            earlier = &event;
+            continue;
+        }
+        earlier->EndBy(event.End());
+        event.flags = free_slot_flags;
+    }
+    RemoveFreeSlots();
+}
+
+void PhraseNoteList::JoinWithNeighbour(int index, bool toward_previous)
+{
+    if (index < 0 || index >= events.Count() || events[index].IsLocked())
+        return;
+    int neighbour = toward_previous ? find_before(events, index) : find_after(events, index);
+    if (neighbour < 0)
+        return;
+    PhraseNoteEvent& event = events[index];
+    int end = std::max(event.End(), events[neighbour].End());
+    if (toward_previous) {
+        event.start = events[neighbour].start;
+        event.timing_offset = events[neighbour].timing_offset;
+    }
+    event.length = end - event.start;
+    events.RemoveAt(neighbour);
+    SortByStart();
+}
+
+int PhraseNoteList::SplitEventAt(int index, int position)
+{
+    if (index < 0 || index >= events.Count())
+        return -1;
+    PhraseNoteEvent& first = events[index];
+    if (first.IsLocked() || position <= first.start || position >= first.End())
+        return -1;
+    PhraseNoteEvent second = first;
+    second.PlaceAt(position);
+    second.length = first.End() - position;
+    first.EndBy(position);
+    return Insert(std::move(second));
+}
+
+void PhraseNoteList::DuplicateSelected()
+{
+    TArray<PhraseNoteEvent> duplicated;
+    for (PhraseNoteEvent& event : events) {
+        if (event.IsSelected())
+            duplicated.Add(event).flags &= ~note_selected;
+        duplicated.Add(std::move(event));
+    }
+    events = std::move(duplicated);
+}

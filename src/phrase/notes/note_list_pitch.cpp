@@ -1,0 +1,345 @@
+#include "phrase/notes/note_list.h"
+
+#include "framework/random.h"
+#include "music/progressions/progression.h"
+#include "music/scales/scale.h"
+#include "phrase/pitch/pitch_reference.h"
+#include "phrase/pitch/pitch_resolution.h"
+
+#include <algorithm>
+#include <bit>
+#include <climits>
+#include <cmath>
+
+namespace {
+
+// Indexes wrap as bytes: what leaves their range and comes back is what it was.
+void move_index(PhraseNoteEvent& event, int steps)
+{
+    event.pitch_index = static_cast<int8_t>(event.pitch_index + steps);
+}
+
+// The number of an absolute note. Above 127 its index has wrapped, and `note` still tells it.
+int absolute_number(const PhraseNoteEvent& event)
+{
+    bool has_wrapped = event.pitch_index < 0 && event.note == event.pitch_index + 256;
+    return has_wrapped ? event.note : event.pitch_index;
+}
+
+// What resolves the notes that begin before `end`.
+struct HarmonySpan {
+    int64_t end;
+    PitchResolver resolver;
+};
+
+PitchResolver resolver_for(MyChord chord, const Scale& scale)
+{
+    chord.BuildNotes(&scale);
+    if (chord.voiced_notes.IsEmpty()) {
+        chord = MyChord::Major();
+        chord.BuildNotes(&scale);
+    }
+    return PitchResolver::ForNotes(chord, scale, {});
+}
+
+// At least one. What lies beyond them has the last one.
+std::vector<HarmonySpan> lay_harmony(const ChordProgression& chords, const Scale& scale)
+{
+    std::vector<HarmonySpan> harmony;
+    int64_t end = 0;
+    for (const MyChord* chord : chords.chords) {
+        end += std::max(ChordProgression::DurationOf(*chord), 0);
+        harmony.push_back({end, resolver_for(*chord, scale)});
+    }
+    if (harmony.empty())
+        harmony.push_back({0, resolver_for(MyChord::Major(), scale)});
+    return harmony;
+}
+
+struct Range {
+    int smallest = INT_MAX;
+    int largest = INT_MIN;
+
+    void Add(int value)
+    {
+        smallest = std::min(smallest, value);
+        largest = std::max(largest, value);
+    }
+    int8_t Mirror(int value) const { return static_cast<int8_t>(smallest + largest - value); }
+};
+
+// By how much the index of a note moves so that the notes around it make a smoother line.
+int smoothing_step(int before, int note, int after)
+{
+    before -= note;
+    after -= note;
+    if (before != 0 && after != 0)
+        return before < 0 && after < 0 ? -1 : before > 0 && after > 0 ? 1 : 0;
+    int leap = before + after; // one of them is 0
+    return leap > 1 ? 1 : leap < -1 ? -1 : 0;
+}
+
+// Numbers from 0 up to a count, of which random ones are taken out. However many there are, taking one is
+// quick: every node of a binary tree knows how many numbers are left below it.
+class Urn {
+public:
+    explicit Urn(int count) : first_leaf_(std::bit_ceil(static_cast<unsigned>(count))), left_(2 * first_leaf_)
+    {
+        std::fill_n(left_.begin() + first_leaf_, count, 1);
+        for (int node = first_leaf_ - 1; node > 0; node--)
+            left_[node] = left_[2 * node] + left_[2 * node + 1];
+    }
+
+    bool IsEmpty() const { return left_[1] == 0; }
+
+    int TakeRandom()
+    {
+        int rank = random_index(left_[1], nullptr);
+        int node = 1;
+        left_[node]--;
+        while (node < first_leaf_) {
+            node *= 2;
+            if (rank >= left_[node])
+                rank -= left_[node++];
+            left_[node]--;
+        }
+        return node - first_leaf_;
+    }
+
+private:
+    int first_leaf_;
+    std::vector<int> left_; // the node below the others is 1, those above node n are 2n and 2n + 1
+};
+
+void keep_random(TArray<int>& indices, int count)
+{
+    Urn urn(indices.Count());
+    for (int surplus = indices.Count() - count; surplus > 0; surplus--)
+        indices[urn.TakeRandom()] = -1;
+    indices.RemoveIf([](int index) { return index < 0; });
+}
+
+// Bit j - 1 of a mask allows j steps in its direction.
+TArray<int> allowed_intervals(int largest, int up_mask, int down_mask)
+{
+    TArray<int> intervals;
+    for (int interval = 1; interval <= largest; interval++) {
+        if (up_mask >> (interval - 1) & 1)
+            intervals.Add(interval);
+        if (down_mask >> (interval - 1) & 1)
+            intervals.Add(-interval);
+    }
+    return intervals;
+}
+
+using Group = NoteList::event_info;
+
+bool repeats(const TArray<PhraseNoteEvent>& events, const Group& group, const Group& previous)
+{
+    return group.note_indices.Count() == previous.note_indices.Count()
+        && std::none_of(group.note_indices.begin(), group.note_indices.end(),
+            [&](int index) { return NoteList::PitchAbsentFromGroup(events, previous, index); });
+}
+
+// Of equal notes the first, and of silent ones, too.
+int find_top_note(const TArray<PhraseNoteEvent>& events, const Group& group, bool selected_only)
+{
+    int top = -1;
+    for (int index : group.note_indices) {
+        const PhraseNoteEvent& event = events[index];
+        if (event.IsEditable(selected_only) && (top < 0 || event.note > std::max<int>(events[top].note, 0)))
+            top = index;
+    }
+    return top;
+}
+
+// Groups that may change because one beside them stays the same: the repetition, or when that is locked, what
+// it repeats.
+TArray<int> find_repeated_groups(const TArray<PhraseNoteEvent>& events, const TArray<Group>& groups)
+{
+    TArray<int> found;
+    for (int i = 1; i < groups.Count(); i++) {
+        if (!repeats(events, groups[i], groups[i - 1]))
+            continue;
+        if (!groups[i].has_locked)
+            found.Add(i);
+        else if (!groups[i - 1].has_locked && (found.IsEmpty() || found[found.Count() - 1] != i - 1))
+            found.Add(i - 1);
+    }
+    return found;
+}
+
+// Up to 4 up or down
+int random_step()
+{
+    for (int tries = 2; tries > 0; tries--) {
+        if (int step = static_cast<int>(rnd_float() * 9 - 4))
+            return step;
+    }
+    return -2;
+}
+
+}
+
+void PhraseNoteList::SetAbsoluteMiddleC()
+{
+    for (int i = events.Count() - 1; i >= 0; i--) {
+        events[i].SetPitch(rhythm_note_flags, 60);
+        if (i > 0 && events[i].start == events[i - 1].start)
+            events[i].flags = free_slot_flags;
+    }
+    RemoveFreeSlots();
+}
+
+void PhraseNoteList::ConvertToScaleDegrees(const Scale* scale)
+{
+    const PitchResolver resolver = resolver_for(MyChord::Major(), scale ? *scale : Scale());
+    for (PhraseNoteEvent& event : events) {
+        if (!(event.flags & note_absolute))
+            continue;
+        // Connecting notes lie a step beside the note that they lead to.
+        int offset = resolver.Resolve(event).note - event.pitch_index;
+        int note = absolute_number(event) + offset;
+        encode_note_as_pitch_reference(PitchKind::scale_degree, note, nullptr, scale).ApplyTo(event);
+    }
+}
+
+void PhraseNoteList::ConvertToAbsoluteNotes(const Scale* scale, const ChordProgression& chords)
+{
+    std::vector<HarmonySpan> harmony = lay_harmony(chords, scale ? *scale : Scale());
+    for (PhraseNoteEvent& event : events) {
+        auto span = std::ranges::upper_bound(harmony, event.start, {}, &HarmonySpan::end);
+        const PitchResolver& resolver = span != harmony.end() ? span->resolver : harmony.back().resolver;
+        event.note = static_cast<int16_t>(resolver.Resolve(event).note);
+        event.second_note = event.note;
+        if (event.note != unplaceable_note)
+            PitchReference{basic_note_flags, static_cast<int8_t>(event.note)}.ApplyTo(event);
+    }
+}
+
+void PhraseNoteList::ShiftPitchIndex(int steps, bool selected_only)
+{
+    for (PhraseNoteEvent& event : events) {
+        if (!event.IsEditable(selected_only))
+            continue;
+        if (event.semitone_offset != 0) {
+            // It lies between two degrees: down leads to the lower one, up to the upper one.
+            int lower = event.semitone_offset > 0 ? 0 : -1;
+            move_index(event, lower + (steps < 1 ? 1 : 0));
+            event.semitone_offset = 0;
+        }
+        move_index(event, steps);
+    }
+}
+
+void PhraseNoteList::MirrorPitches(bool selected_only)
+{
+    struct {
+        uint32_t kind;
+        Range indices;
+    } kinds[] = {{note_absolute, {}}, {note_chord_tone, {}}, {note_scale_degree, {}}};
+
+    auto counts_from_top = [](const PhraseNoteEvent& event, uint32_t kind) {
+        return kind == note_chord_tone && event.flags & note_from_top;
+    };
+    Range octaves;
+    int count = 0;
+    for (const PhraseNoteEvent& event : events) {
+        if (!event.IsEditable(selected_only))
+            continue;
+        count++;
+        octaves.Add(event.octave_offset);
+        for (auto& [kind, indices] : kinds) {
+            if (event.flags & kind && !counts_from_top(event, kind))
+                indices.Add(event.pitch_index);
+        }
+    }
+    if (count < 2)
+        return;
+
+    for (PhraseNoteEvent& event : events) {
+        if (!event.IsEditable(selected_only))
+            continue;
+        for (const auto& [kind, indices] : kinds) {
+            if (!(event.flags & kind))
+                continue;
+            bool from_top = counts_from_top(event, kind);
+            event.pitch_index = from_top ? -1 - event.pitch_index : indices.Mirror(event.pitch_index);
+            event.step_offset = -event.step_offset;
+            event.semitone_offset = -event.semitone_offset;
+            if (kind != note_absolute)
+                event.octave_offset = octaves.Mirror(event.octave_offset);
+        }
+    }
+}
+
+void PhraseNoteList::ScaleContour(int pivot, float factor, bool selected_only)
+{
+    for (PhraseNoteEvent& event : events) {
+        if (!event.IsEditable(selected_only))
+            continue;
+        float interval = static_cast<float>(event.pitch_index - pivot);
+        float scaled = std::floor(interval * factor + 0.5f);
+        event.pitch_index = static_cast<int8_t>(to_int(scaled + static_cast<float>(pivot)));
+    }
+}
+
+bool PhraseNoteList::FlattenContourStep(bool selected_only)
+{
+    bool has_changed = false;
+    for (int i = 1; i < events.Count() - 1; i++) {
+        if (!events[i].IsEditable(selected_only))
+            continue;
+        int step = smoothing_step(events[i - 1].note, events[i].note, events[i + 1].note);
+        move_index(events[i], step);
+        has_changed |= step != 0;
+    }
+    return has_changed;
+}
+
+void PhraseNoteList::KeepTopNotePerGroup(int tolerance, bool selected_only)
+{
+    TArray<int> removed;
+    for (const Group& group : GroupNotes(tolerance)) {
+        int kept = group.has_locked ? -1 : find_top_note(events, group, selected_only);
+        for (int index : group.note_indices) {
+            if (index != kept && events[index].IsEditable(selected_only))
+                removed.Add(index);
+        }
+    }
+    RemoveAtIndices(removed);
+}
+
+void PhraseNoteList::RandomStepTranspose(int groups, int tolerance, bool selected_only)
+{
+    TArray<Group> all_groups = GroupNotes(tolerance);
+    TArray<int> candidates = find_repeated_groups(events, all_groups);
+    Urn urn(candidates.Count());
+    for (; groups > 0 && !urn.IsEmpty(); groups--) {
+        const Group& group = all_groups[candidates[urn.TakeRandom()]];
+        int step = random_step();
+        for (int index : group.note_indices) {
+            if (events[index].IsEditable(selected_only))
+                move_index(events[index], step);
+        }
+    }
+}
+
+void PhraseNoteList::RandomIntervalTranspose(
+    int notes, bool semitones, int up_mask, int down_mask, bool selected_only)
+{
+    TArray<int> intervals = allowed_intervals(semitones ? 12 : 7, up_mask, down_mask);
+    if (intervals.IsEmpty())
+        return;
+    TArray<int> moved;
+    events.CollectIndicesIf(
+        [=](const PhraseNoteEvent& event) { return event.IsEditable(selected_only); }, moved);
+    if (notes > 0)
+        keep_random(moved, notes);
+    for (int index : moved) {
+        int interval = intervals[intervals.RandomIndex(nullptr)];
+        move_index(events[index], interval);
+        if (semitones)
+            events[index].note = static_cast<int16_t>(events[index].note + interval);
+    }
+}

@@ -1,0 +1,118 @@
+#include "phrase/notes/note_list.h"
+
+#include "music/ticks.h"
+
+#include <algorithm>
+
+void PhraseNoteList::InsertTime(int position, int amount)
+{
+    if (amount <= 0)
+        return;
+    for (PhraseNoteEvent& event : events) {
+        if (event.start > position)
+            event.start += amount;
+        else if (event.End() > position)
+            event.length += amount;
+    }
+    CutAtPosition(length);
+}
+
+void PhraseNoteList::DeleteTime(int position, int amount)
+{
+    if (amount <= 0)
+        return;
+    int end = position + amount;
+    events.RemoveIf([&](const PhraseNoteEvent& event) {
+        return event.start >= position && event.start < end && event.End() <= end;
+    });
+    for (PhraseNoteEvent& event : events) {
+        if (event.start >= end) {
+            event.start -= amount;
+        } else if (event.start >= position) {
+            event.length = event.End() - end;
+            event.PlaceAt(position);
+        } else if (event.End() > end) {
+            event.length -= amount;
+        } else {
+            event.EndBy(position);
+        }
+    }
+}
+
+void PhraseNoteList::InsertRest(int position, int ticks, bool restart, bool remove_overlapping)
+{
+    if (ticks <= 0)
+        return;
+    int end = position + ticks;
+    auto is_silenced = [&](const PhraseNoteEvent& event) {
+        if (event.start >= end || event.SoundingEnd() <= position)
+            return false;
+        return remove_overlapping || (event.start >= position && (event.End() <= end || !restart));
+    };
+    events.RemoveIf(is_silenced);
+
+    TArray<PhraseNoteEvent> restarted;
+    for (PhraseNoteEvent& event : events) {
+        if (event.start >= end || event.End() <= position)
+            continue;
+        bool began_before = event.start < position;
+        if (restart && event.End() > end) {
+            PhraseNoteEvent& tail = began_before ? restarted.Add(event) : event;
+            tail.length = event.End() - end;
+            tail.PlaceAt(end);
+        }
+        if (began_before)
+            event.EndBy(position);
+    }
+    InsertAll(std::move(restarted));
+}
+
+void PhraseNoteList::CutAtPosition(int position)
+{
+    RemoveFrom(position);
+    for (PhraseNoteEvent& event : events)
+        event.EndBy(position);
+}
+
+void PhraseNoteList::ClipBeforeZero()
+{
+    events.RemoveIf([](const PhraseNoteEvent& event) { return event.SoundingEnd() <= 0; });
+    for (PhraseNoteEvent& event : events) {
+        if (event.start >= 0)
+            continue;
+        event.length = event.End();
+        event.PlaceAt(0);
+    }
+}
+
+bool PhraseNoteList::ClipToRange(int end)
+{
+    if (end <= 0)
+        end = length;
+    bool has_changed = false;
+    for (PhraseNoteEvent& event : events) {
+        int old_length = event.length;
+        int early = std::min(event.NominalPosition(), 0);
+        event.start -= early;
+        event.length += early;
+        event.EndBy(end);
+        has_changed |= event.length != old_length || event.start >= end;
+        if (event.start >= end || (early < 0 && event.length <= 0))
+            event.flags = free_slot_flags;
+    }
+    RemoveFreeSlots();
+    SortByStart();
+    return has_changed;
+}
+
+int PhraseNoteList::CropToEvents()
+{
+    if (events.IsEmpty())
+        return 0;
+    int shift = snap_to_grid_down(events[0].start, ticks_per_quarter);
+    int end = events[FindFirstAndLast().last].End();
+    length = snap_to_grid_up(end, ticks_per_quarter) - shift;
+    for (PhraseNoteEvent& event : events)
+        event.start -= shift;
+    return shift;
+}

@@ -1,0 +1,253 @@
+#include "phrase/notes/note_list.h"
+
+#include "framework/arithmetic.h"
+#include "framework/random.h"
+#include "music/ticks.h"
+#include "phrase/rhythm/beat_timing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace {
+
+// A group of 0 is an even grid. Others begin anew with each group, so that their last step is a little longer
+// or shorter.
+struct QuantizeGrid {
+    int step;
+    int group;
+};
+
+constexpr QuantizeGrid quantize_grids[] = {
+    {256, 0}, // 1/4
+    {128, 0}, // 1/8
+    {64, 0}, // 1/16
+    {32, 0}, // 1/32
+    {16, 0}, // 1/64
+    {384, 768}, // duplets
+    {170, 512}, // triplets
+    {85, 256}, // eighth note triplets
+    {42, 256}, // sixteenth note triplets
+    {192, 768}, // quadruplets
+    {153, 768}, // quintuplets 5:3
+    {204, 1024}, // quintuplets 5:4
+    {146, 1024}, // septuplets 7:4
+    {219, 1536}, // septuplets 7:6
+};
+
+int quantize(int position, QuantizeGrid grid)
+{
+    if (grid.group == 0)
+        return snap_to_grid_nearest(position, grid.step);
+    int in_group = wrap(position, grid.group);
+    int steps = in_group / grid.step;
+    if (in_group % grid.step > grid.step / 2)
+        steps++;
+    return position - in_group + steps * grid.step;
+}
+
+// Accents lie below all numbers, the strong one highest.
+uint8_t louder_level(uint8_t a, uint8_t b)
+{
+    return static_cast<int8_t>(a) > static_cast<int8_t>(b) ? a : b;
+}
+
+int longest_length(const PhraseNoteList& list)
+{
+    int longest = 0;
+    for (const PhraseNoteEvent& event : list.events)
+        longest = std::max(longest, event.length);
+    return longest;
+}
+
+// Calls visit(event, beat, start of the beat) for the notes of a rhythm that begins at `offset`, as far as
+// they sound together with the event.
+template <typename Visit>
+void for_each_beat(
+    const PhraseNoteList& rhythm, int offset, int longest_beat, const PhraseNoteEvent& event, Visit visit)
+{
+    int first = rhythm.NextEventAt(event.start - offset - longest_beat);
+    for (int i = first; i >= 0 && i < rhythm.events.Count(); i++) {
+        const PhraseNoteEvent& beat = rhythm.events[i];
+        if (offset + beat.start >= event.SoundingEnd())
+            return;
+        if (offset + beat.SoundingEnd() > event.start)
+            visit(event, beat, offset + beat.start);
+    }
+}
+
+// The ticks up to the next note, or to the list's end.
+int room_for(const PhraseNoteList& list, int index)
+{
+    int end = index + 1 < list.events.Count() ? list.events[index + 1].start : list.length;
+    return std::max(end - list.events[index].start, 0);
+}
+
+}
+
+void PhraseNoteList::QuantizeStarts(int grid_index, float amount, bool selected_only)
+{
+    if (grid_index < 0 || grid_index >= std::ssize(quantize_grids))
+        return;
+    for (PhraseNoteEvent& event : events) {
+        if (!event.IsEditable(selected_only))
+            continue;
+        int distance = quantize(event.start, quantize_grids[grid_index]) - event.start;
+        event.MoveInPhrase(to_int(static_cast<float>(distance) * amount), length);
+    }
+    SortByStart();
+}
+
+void PhraseNoteList::SetTimingOffsets(int tolerance)
+{
+    constexpr int grid = ticks_per_quarter / 2;
+    if (tolerance < 1)
+        tolerance = 24;
+    for (PhraseNoteEvent& event : events) {
+        int late = event.start - snap_to_grid_down(event.start, grid);
+        int early = snap_to_grid_up(event.start, grid) - event.start;
+        int offset = early < late ? -early : late;
+        event.timing_offset = std::abs(offset) <= tolerance ? offset : 0;
+    }
+}
+
+void PhraseNoteList::ChangeGroove(const BeatTiming& previous, const BeatTiming& groove)
+{
+    auto move = [&](int position) { return groove.GridToGroove(previous.GrooveToGrid(position)); };
+    for (PhraseNoteEvent& event : events) {
+        int start = move(event.start);
+        int end = move(event.End());
+        event.start = start;
+        event.timing_offset = 0;
+        if (end > start) // beats that were dragged past each other turn time round
+            event.length = end - start;
+    }
+    SortByStart();
+}
+
+void PhraseNoteList::DotPairs(int feel)
+{
+    struct Feel {
+        int note_length;
+        int shift;
+    };
+    static constexpr Feel feels[] = {
+        {256, 128}, {128, 64}, {64, 32}, {256, 192}, {128, 96}, {64, 48}, {512, 256}, {512, 384}};
+    if (feel < 1 || feel > std::ssize(feels))
+        return;
+
+    auto [note_length, shift] = feels[feel - 1];
+    for (int i = 1; i < events.Count(); i++) {
+        PhraseNoteEvent& first = events[i - 1];
+        PhraseNoteEvent& second = events[i];
+        bool is_pair = first.start % (2 * note_length) == 0 && first.length == note_length
+            && second.start == first.End() && second.length == note_length;
+        if (!is_pair)
+            continue;
+        first.length += shift;
+        second.start += shift;
+        second.length -= shift;
+    }
+    SortByStart();
+}
+
+PhraseNoteList PhraseNoteList::ExtractRhythm(int tolerance) const
+{
+    PhraseNoteList rhythm;
+    rhythm.length = length;
+    for (int first = 0, end = 0; first < events.Count(); first = end) {
+        PhraseNoteEvent beat = events[first];
+        beat.SetPitch(rhythm_note_flags, 60);
+        for (end = first + 1; end < events.Count() && events[end].start - beat.start <= tolerance; end++) {
+            beat.length = std::max(beat.length, events[end].length);
+            beat.level = louder_level(beat.level, events[end].level);
+        }
+        if (!rhythm.events.IsEmpty())
+            rhythm.events[rhythm.events.Count() - 1].EndBy(beat.start);
+        rhythm.events.Add(std::move(beat));
+    }
+    return rhythm;
+}
+
+void PhraseNoteList::ApplyRhythm(
+    const PhraseNoteList& rhythm, bool join_first, bool remove_off_rhythm, bool keep_levels)
+{
+    if (rhythm.length <= 0)
+        return;
+    if (join_first)
+        JoinSamePitch(32);
+
+    TArray<PhraseNoteEvent> pieces;
+    pieces.Reserve(events.Count());
+    auto add_piece = [&](const PhraseNoteEvent& event, const PhraseNoteEvent& beat, int start) {
+        bool is_off_rhythm = start < event.start;
+        if (is_off_rhythm && remove_off_rhythm)
+            return;
+        PhraseNoteEvent& piece = pieces.Add(event);
+        if (!is_off_rhythm) {
+            piece.start = start;
+            piece.timing_offset = beat.timing_offset;
+            piece.length = std::min(beat.length, event.End() - start);
+        }
+        if (!keep_levels)
+            piece.level = beat.level;
+    };
+    int longest_beat = longest_length(rhythm);
+    for (const PhraseNoteEvent& event : events) {
+        int repetition = event.start - wrap(event.start, rhythm.length);
+        for (; repetition < event.SoundingEnd(); repetition += rhythm.length)
+            for_each_beat(rhythm, repetition, longest_beat, event, add_piece);
+    }
+    events.MakeEmpty();
+    InsertAll(std::move(pieces));
+    RemoveDuplicates();
+}
+
+void PhraseNoteList::SetLengths(int ticks, bool selected_only)
+{
+    for (PhraseNoteEvent& event : events) {
+        if (event.IsEditable(selected_only))
+            event.length = std::max(ticks, 0);
+    }
+    ClipToLength();
+}
+
+void PhraseNoteList::AddToLengths(int ticks, bool selected_only)
+{
+    for (PhraseNoteEvent& event : events) {
+        if (event.IsEditable(selected_only))
+            event.length = std::max(event.length + ticks, 32);
+    }
+    ClipToLength();
+}
+
+void PhraseNoteList::SetFixedLengths(int ticks)
+{
+    for (int i = 0; i < events.Count(); i++) {
+        int room = std::min(room_for(*this, i), std::max(length - events[i].start, 0));
+        events[i].length = std::clamp(ticks, 0, room);
+    }
+}
+
+void PhraseNoteList::SetLengthsToNextStart()
+{
+    for (int i = 0; i < events.Count(); i++)
+        events[i].length = room_for(*this, i);
+}
+
+void PhraseNoteList::TrimToNextStart()
+{
+    for (int i = 0; i < events.Count(); i++)
+        events[i].length = std::min(events[i].length, room_for(*this, i));
+}
+
+void PhraseNoteList::RandomizeLengths(int grid, rnd_context* random)
+{
+    if (grid <= 0)
+        return;
+    for (int i = 0; i < events.Count(); i++) {
+        int steps = room_for(*this, i) / grid;
+        float drawn = rnd_float(random) * static_cast<float>(steps - 1) + 1;
+        events[i].length = grid * to_int(drawn);
+    }
+}

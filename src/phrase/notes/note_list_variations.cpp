@@ -1,0 +1,70 @@
+#include "phrase/notes/note_list.h"
+
+#include "framework/arithmetic.h"
+#include "framework/random.h"
+
+// The bits of a variation. Several of a kind are no more than one.
+static constexpr uint8_t moves_onset = 0x03;
+static constexpr uint8_t adds_note = 0x0C;
+static constexpr uint8_t removes_note = 0x30;
+static constexpr uint8_t changes_length = 0x40;
+
+static void vary_rhythm(PhraseNoteList& list, bool move_onset, rnd_context& random)
+{
+    NoteList notes = list.ToBasicNotes();
+    bool lengthen = rnd_float(&random) >= 0.5f;
+    notes.VaryRhythm(lengthen, move_onset, 0, &random);
+    list.SetTimes(notes);
+}
+
+void PhraseNoteList::VaryEvents(uint8_t variation, rnd_context& random)
+{
+    if (variation & moves_onset)
+        vary_rhythm(*this, true, random);
+    if (variation & changes_length)
+        vary_rhythm(*this, false, random);
+    if (variation & adds_note)
+        AddRandomNote(&random);
+    if (variation & removes_note && !events.IsEmpty())
+        events.RemoveAt(to_int(rnd_float(&random) * static_cast<float>(events.Count())));
+    TrimToNextStart();
+}
+
+void PhraseNoteList::RepeatWithVariations(
+    int period, int target_length, uint32_t variations, uint32_t pattern, rnd_context& random)
+{
+    if (period <= 0 || target_length <= 0)
+        return;
+    if (random == rnd_context{0, 0})
+        random.SeedFromTime();
+    rnd_context draws = random;
+
+    // The phrase itself, then two variants of it and one of each of those.
+    static constexpr int varied_from[] = {0, 0, 1, 2};
+    TArray<PhraseNoteList> sources;
+    sources.Add(*this).length = period;
+    for (int source : varied_from) {
+        PhraseNoteList variant = sources[source];
+        variant.VaryEvents(static_cast<uint8_t>(variations), draws);
+        sources.Add(std::move(variant));
+        variations >>= 8;
+    }
+
+    TArray<PhraseNoteEvent> repeated;
+    uint32_t digits = 0;
+    for (int offset = 0; offset < target_length; offset += period) {
+        if (digits == 0)
+            digits = std::max(pattern, 1u);
+        uint32_t source = digits & 0xF;
+        if (source < 1 || source > 5)
+            source = digits = pattern = 1;
+        for (const PhraseNoteEvent& event : sources[source - 1].events) {
+            if (event.start + offset >= target_length)
+                break;
+            repeated.Add(event).start += offset;
+        }
+        digits >>= 4;
+    }
+    events.MakeEmpty();
+    InsertAll(std::move(repeated));
+}

@@ -1,0 +1,28 @@
+#include "song/files/dropped_file_cache.h"
+
+#include "framework/threads/process_wide.h"
+
+std::shared_ptr<Song> load_dropped_midi_file(const PString& path, bool analyse)
+{
+    return ProcessWide<DroppedMidiFile>::Instance().Load(path, analyse);
+}
+
+std::shared_ptr<Song> DroppedMidiFile::Load(const PString& path, bool analyse)
+{
+    std::lock_guard guard(mutex_);
+    platform::PathInfo version = platform::path_info(path.CStr());
+    if (!content_ || path_ != path || version_ != version) {
+        songs_[0] = nullptr;
+        songs_[1] = nullptr;
+        path_ = path;
+        version_ = version;
+        if (!content_.emplace().ReadMidiFile(path).IsEmpty()) {
+            content_.reset();
+            return nullptr;
+        }
+    }
+    std::shared_ptr<Song>& song = songs_[analyse];
+    if (!song)
+        song = content_->BuildSong(analyse);
+    return song;
+}

@@ -1,0 +1,352 @@
+#include "song/files/midi_file_contents.h"
+
+#include "framework/file.h"
+#include "phrase/instance/phrase_instance.h"
+#include "song/files/contents_to_song.h"
+#include "song/files/midi_file_reader.h"
+#include "song/instruments/general_midi.h"
+#include "song/song.h"
+#include "song/tracks/track.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <numeric>
+#include <unordered_map>
+
+namespace {
+
+// Music is far below all of these. What lies above them would only take memory and time.
+constexpr int64_t largest_file = 16 << 20;
+constexpr size_t most_tracks = 1000;
+constexpr size_t most_notes = 500'000;
+constexpr size_t most_markers = 10'000;
+constexpr size_t most_time_changes = 10'000; // a song goes on without the others
+constexpr int longest_name = 127;
+constexpr int longest_report = 200;
+constexpr const char* too_large = "The MIDI file is too large.";
+
+// Collects what the importer wants from one file.
+class ImportHooks final : public MidiFileHooks {
+public:
+    ImportHooks(MidiFileImport& import, MidiFileImport::Tracks grouping, size_t file_size);
+
+    bool FoundTooMuch() const;
+
+    // Those of each record lie side by side.
+    std::vector<midi_import_event> TakeNotes();
+
+    void Mf_fileheader(int format, int track_count, int division) override;
+    void Mf_trackstart() override;
+    void Mf_noteon(int channel, int key, int velocity) override;
+    void Mf_noteoff(int channel, int key, int velocity) override;
+    void Mf_programchange(int channel, int program) override;
+    void Mf_controller(int channel, int number, int value) override;
+    void Mf_pitchwheel(int channel, int low_bits, int high_bits) override;
+    void Mf_textevent(int type, std::span<const uint8_t> text) override;
+    void Mf_timesignature(int numerator, int exponent, int, int) override;
+    void Mf_settempo(int microseconds_per_quarter) override;
+    void Mf_reporterror(const char* text) override;
+
+private:
+    static constexpr int none = std::numeric_limits<int>::max();
+
+    int TrackOf(int channel);
+    int OpenTrack(int channel);
+    int FindNamed(int channel, const PString& name) const;
+    void Rename(size_t index, const PString& name);
+    void NameNewTracks(const PString& name);
+    int LengthUntilNow(const midi_import_event& note) const;
+    void AddTimeChange(const MidiFileImport::time_change& change);
+
+    MidiFileImport& import_;
+    const bool joins_tracks_;
+    bool has_too_many_tracks_ = false;
+
+    std::vector<midi_import_event> notes_;
+    int shortest_note_ = 1;
+    using KeyNotes = std::array<int, 128>; // for each key the index of the note that sounds, or none
+    std::vector<KeyNotes> sounding_; // for each record
+
+    // For each channel, the first record of every name.
+    std::array<std::unordered_map<PString, int>, 16> named_tracks_;
+
+    // Of the track that is being read. It keeps one record for each channel, so that every note finds its
+    // end.
+    std::array<int, 16> own_tracks_;
+    bool is_at_start_ = true;
+    size_t first_new_track_ = 0;
+    PString track_name_;
+    PString instrument_name_;
+};
+
+ImportHooks::ImportHooks(MidiFileImport& import, MidiFileImport::Tracks grouping, size_t file_size)
+    : import_(import), joins_tracks_(grouping == MidiFileImport::Tracks::joined)
+{
+    constexpr size_t smallest_note = 6; // bytes to start and end one
+    notes_.reserve(std::min(file_size / smallest_note, most_notes));
+}
+
+bool ImportHooks::FoundTooMuch() const
+{
+    return has_too_many_tracks_ || notes_.size() == most_notes || import_.markers.size() == most_markers;
+}
+
+std::vector<midi_import_event> ImportHooks::TakeNotes()
+{
+    if (std::ranges::is_sorted(notes_, {}, &midi_import_event::track))
+        return std::move(notes_);
+    std::vector<size_t> places(import_.tracks.size() + 1); // for the next note of each record
+    for (const midi_import_event& note : notes_)
+        places[note.track + 1]++;
+    std::partial_sum(places.begin(), places.end(), places.begin());
+    std::vector<midi_import_event> grouped(notes_.size());
+    for (const midi_import_event& note : notes_)
+        grouped[places[note.track]++] = note;
+    return grouped;
+}
+
+void ImportHooks::Mf_fileheader(int, int, int division)
+{
+    import_.division = static_cast<int16_t>(division);
+    shortest_note_ = std::max((import_.division + 255) / 256, 1);
+}
+
+void ImportHooks::Mf_trackstart()
+{
+    own_tracks_.fill(none);
+    is_at_start_ = true;
+    first_new_track_ = import_.tracks.size();
+    track_name_.MakeEmpty();
+    instrument_name_.MakeEmpty();
+}
+
+int ImportHooks::TrackOf(int channel)
+{
+    int& index = own_tracks_[channel];
+    if (index == none)
+        index = OpenTrack(channel);
+    return index;
+}
+
+int ImportHooks::OpenTrack(int channel)
+{
+    const PString& name = track_name_.IsEmpty() ? instrument_name_ : track_name_;
+    const PString& other_name = instrument_name_.IsEmpty() ? track_name_ : instrument_name_;
+    bool may_join = joins_tracks_ || !is_at_start_;
+    is_at_start_ = false;
+    int found = may_join ? std::min(FindNamed(channel, name), FindNamed(channel, other_name)) : none;
+    if (found != none)
+        return found;
+
+    if (import_.tracks.size() == most_tracks) {
+        has_too_many_tracks_ = true;
+        return most_tracks - 1;
+    }
+    import_.tracks.emplace_back().channel = channel;
+    sounding_.emplace_back().fill(none);
+    size_t index = import_.tracks.size() - 1;
+    Rename(index, name.IsEmpty() && joins_tracks_ ? "Track" : name);
+    return static_cast<int>(index);
+}
+
+int ImportHooks::FindNamed(int channel, const PString& name) const
+{
+    auto entry = named_tracks_[channel].find(name);
+    return entry == named_tracks_[channel].end() ? none : entry->second;
+}
+
+void ImportHooks::Rename(size_t index, const PString& name)
+{
+    PMIDITrackInfo& track = import_.tracks[index];
+    auto& named = named_tracks_[track.channel];
+    if (FindNamed(track.channel, track.name) == static_cast<int>(index))
+        named.erase(track.name);
+    track.name = name;
+    named.try_emplace(name, static_cast<int>(index));
+}
+
+// Many files choose their programs first, and then say what the track is called.
+void ImportHooks::NameNewTracks(const PString& name)
+{
+    for (size_t i = first_new_track_; i < import_.tracks.size() && !name.IsEmpty(); i++) {
+        if (import_.tracks[i].name.IsEmpty() || import_.tracks[i].name == "Track")
+            Rename(i, name);
+    }
+}
+
+// Keys and velocities above 127 stand in damaged files only.
+void ImportHooks::Mf_noteon(int channel, int key, int velocity)
+{
+    if (velocity == 0)
+        return Mf_noteoff(channel, key, velocity);
+    if (key > 127 || notes_.size() == most_notes)
+        return;
+    int track = TrackOf(channel);
+    int& sounding = sounding_[track][key];
+    auto level = static_cast<uint8_t>(std::min(velocity, 127));
+    if (sounding != none && notes_[sounding].time == Mf_tracktime) {
+        notes_[sounding].velocity = std::max(notes_[sounding].velocity, level);
+        return;
+    }
+    // An earlier track of the same record may have left a note open that starts later: it stays as it is.
+    if (sounding != none && notes_[sounding].time < Mf_tracktime)
+        notes_[sounding].length = LengthUntilNow(notes_[sounding]);
+    sounding = static_cast<int>(notes_.size());
+    notes_.push_back({Mf_tracktime, 0, static_cast<uint8_t>(key), level, static_cast<uint16_t>(track)});
+}
+
+void ImportHooks::Mf_noteoff(int channel, int key, int)
+{
+    if (key > 127)
+        return;
+    int& sounding = sounding_[TrackOf(channel)][key];
+    if (sounding != none)
+        notes_[sounding].length = std::max(LengthUntilNow(notes_[sounding]), shortest_note_);
+    sounding = none;
+}
+
+int ImportHooks::LengthUntilNow(const midi_import_event& note) const
+{
+    constexpr int64_t longest_note = std::numeric_limits<int>::max();
+    return static_cast<int>(std::clamp<int64_t>(Mf_tracktime - note.time, 0, longest_note));
+}
+
+void ImportHooks::Mf_programchange(int channel, int program)
+{
+    PMIDITrackInfo& track = import_.tracks[TrackOf(channel)];
+    if (track.program < 0 && program <= 127)
+        track.program = program;
+}
+
+void ImportHooks::Mf_controller(int channel, int number, int)
+{
+    bool shapes_sound = (number >= 1 && number <= 31) || (number >= 64 && number <= 97);
+    if (shapes_sound && !joins_tracks_)
+        TrackOf(channel);
+}
+
+void ImportHooks::Mf_pitchwheel(int channel, int, int)
+{
+    if (!joins_tracks_)
+        TrackOf(channel);
+}
+
+void ImportHooks::Mf_textevent(int type, std::span<const uint8_t> bytes)
+{
+    enum { track_name = 3, instrument_name = 4, marker = 6 };
+    int length = std::min(static_cast<int>(bytes.size()), longest_name);
+    PString text(reinterpret_cast<const char*>(bytes.data()), length);
+    if (type == track_name || type == instrument_name) {
+        (type == track_name ? track_name_ : instrument_name_) = text;
+        NameNewTracks(text);
+    } else if (type == marker && import_.markers.size() < most_markers) {
+        import_.markers.push_back({Mf_tracktime, text});
+    }
+}
+
+void ImportHooks::Mf_timesignature(int numerator, int exponent, int, int)
+{
+    import_.numerator = numerator;
+    import_.denominator = exponent <= 7 ? 1 << exponent : 0;
+    TimeSignature signature;
+    time_signature_set(signature, numerator < 1 ? 4 : numerator, import_.denominator);
+    AddTimeChange({Mf_tracktime, 0, signature});
+}
+
+void ImportHooks::Mf_settempo(int microseconds_per_quarter)
+{
+    if (microseconds_per_quarter <= 0)
+        return;
+    import_.tempo = 60'000'000.0f / static_cast<float>(microseconds_per_quarter);
+    AddTimeChange({Mf_tracktime, import_.tempo});
+}
+
+void ImportHooks::AddTimeChange(const MidiFileImport::time_change& change)
+{
+    if (import_.time_changes.size() < most_time_changes)
+        import_.time_changes.push_back(change);
+}
+
+void ImportHooks::Mf_reporterror(const char* text)
+{
+    if (import_.errors.Length() < longest_report)
+        import_.errors.Append(PString(text) + "\n");
+}
+
+}
+
+MidiFileImport::MidiFileImport(const PString& path, Tracks grouping)
+{
+    PFile file(path);
+    int64_t size = file.GetSize();
+    if (size > largest_file) {
+        errors = too_large;
+        return;
+    }
+    std::vector<uint8_t> bytes(std::max<int64_t>(size, 0));
+    int count = file.Read(bytes.data(), static_cast<int>(bytes.size()));
+    if (count > 0)
+        *this = MidiFileImport(std::span(bytes).first(count), grouping);
+    else
+        errors = "The requested MIDI file could not be opened.";
+}
+
+MidiFileImport::MidiFileImport(std::span<const uint8_t> file, Tracks grouping)
+{
+    ImportHooks hooks(*this, grouping, file.size());
+    mfread(file, hooks);
+    if (hooks.FoundTooMuch()) {
+        division = 0;
+        errors = too_large;
+        return;
+    }
+    notes_ = hooks.TakeNotes();
+    for (size_t i = 0; i < tracks.size(); i++)
+        tracks[i].events = std::ranges::equal_range(notes_, i, {}, &midi_import_event::track);
+}
+
+int MidiFileImport::ToSongTicks(int64_t file_ticks) const
+{
+    int64_t longest = int64_t{longest_song} * division / ticks_per_quarter;
+    if (file_ticks >= longest)
+        return longest_song;
+    return static_cast<int>(file_ticks * ticks_per_quarter / division);
+}
+
+// Up to the end of the last note, in whole quarter notes.
+int MidiFileImport::SongLength() const
+{
+    int64_t end = 0;
+    for (const midi_import_event& note : notes_)
+        end = std::max(end, note.time + std::max(note.length, 1));
+    return ToSongTicks((end + division - 1) / division * division);
+}
+
+static Instrument general_midi_instrument(int program)
+{
+    Instrument instrument;
+    instrument.program = program;
+    if (program >= 0)
+        instrument.name = general_midi_program_name(program);
+    return instrument;
+}
+
+std::shared_ptr<Song> MidiFileImport::BuildSong() const
+{
+    if (division <= 0)
+        return nullptr;
+    int length = SongLength();
+    std::shared_ptr<Song> song = make_imported_song(*this, "Imported", length);
+    follow_time_changes(*song, *this);
+    PhraseDef phrase;
+    phrase.name = "midi";
+    phrase.length = length;
+    for (const PMIDITrackInfo& record : tracks) {
+        Track* track = add_imported_track(*song, record, general_midi_instrument(record.program));
+        auto instance = std::make_shared<PhraseInstance>(phrase);
+        instance->def.notes = import_notes(*this, record, 0, length);
+        track->AddPhraseInstance(std::move(instance), 0);
+    }
+    return song;
+}

@@ -1,0 +1,172 @@
+#include "song/input/midi_input_handler.h"
+
+#include "platform/clock.h"
+#include "song/instruments/soundfont_player.h"
+#include "song/playback/preview_notes.h"
+
+static constexpr uint8_t note_off = 0x80;
+static constexpr uint8_t note_on = 0x90;
+static constexpr uint8_t control_change = 0xB0;
+static constexpr uint8_t channel_pressure = 0xD0;
+static constexpr uint8_t pitch_bend = 0xE0;
+
+static constexpr uint8_t kind_of(uint8_t status)
+{
+    return status & 0xF0;
+}
+
+RTMidiEventHandler::RTMidiEventHandler() : thread_("MIDI input", [this] { Run(); })
+{
+    thread_.Resume();
+}
+
+RTMidiEventHandler::~RTMidiEventHandler()
+{
+    is_ending_ = true;
+    posted_.Signal();
+    thread_.Join();
+    SetInstrument(nullptr);
+}
+
+// Audio threads
+
+void RTMidiEventHandler::HandleShortMessage(uint32_t message)
+{
+    Event event = {.status = static_cast<uint8_t>(message),
+        .data1 = static_cast<uint8_t>(message >> 8 & 127),
+        .data2 = static_cast<uint8_t>(message >> 16 & 127),
+        .time_us = platform::steady_us()};
+    if (HandleTransport(event))
+        return;
+    if (kind_of(event.status) == note_on && event.data2 == 0)
+        event.status ^= note_on ^ note_off;
+    {
+        std::lock_guard guard(input_mutex_);
+        if (kind_of(event.status) == note_on) {
+            held_notes_.set(event.data1);
+            held_count_++;
+        } else if (kind_of(event.status) == note_off) {
+            held_notes_.reset(event.data1);
+            held_count_--;
+        }
+        event.held_notes = held_notes_;
+        event.held_count = held_count_;
+        queue_.Push(event);
+    }
+    posted_.Signal();
+}
+
+// False when the message is none of these.
+bool RTMidiEventHandler::HandleTransport(const Event& event)
+{
+    enum {
+        song_position = 0xF2,
+        clock = 0xF8,
+        start = 0xFA,
+        go_on = 0xFB,
+        stop = 0xFC,
+        active_sensing = 0xFE
+    };
+    int command;
+    switch (event.status) {
+    case clock:
+    case active_sensing:
+        return true;
+    case start:
+    case go_on:
+    case stop:
+        command = event.status - start;
+        break;
+    case song_position:
+        command = (event.data2 * 128 + event.data1) * 16 + 3;
+        break;
+    default:
+        return false;
+    }
+    if (auto hook = transport_hook.load())
+        hook(command);
+    return true;
+}
+
+// The own thread
+
+void RTMidiEventHandler::Run()
+{
+    while (!is_ending_) {
+        posted_.Wait();
+        while (std::optional<Event> event = queue_.Pop()) {
+            {
+                std::lock_guard guard(listeners_mutex_);
+                listeners_.Call(*event);
+            }
+            Play(*event);
+        }
+    }
+}
+
+// A note that isn't held any more ends, even when its note-off was kept from the instrument.
+void RTMidiEventHandler::Play(const Event& event)
+{
+    std::lock_guard guard(instrument_mutex_);
+    EndNotes(sounding_notes_ & ~event.held_notes, event.data2);
+    if (!instrument_ || event.is_used || kind_of(event.status) == note_off)
+        return;
+    if (kind_of(event.status) == note_on)
+        sounding_notes_.set(event.data1);
+    Send(kind_of(event.status), event.data1, event.data2);
+}
+
+void RTMidiEventHandler::EndNotes(std::bitset<128> notes, uint8_t velocity)
+{
+    for (uint8_t note = 0; notes.any(); note++) {
+        if (!notes[note])
+            continue;
+        Send(note_off, note, velocity);
+        notes.reset(note);
+        sounding_notes_.reset(note);
+    }
+}
+
+void RTMidiEventHandler::Send(uint8_t status, uint8_t data1, uint8_t data2)
+{
+    int channel = instrument_->channel;
+    if (instrument_->kind == Instrument::sound_font) {
+        if (instrument_->loaded_sound_font)
+            instrument_->loaded_sound_font->Player().Play(status, channel, data1, data2);
+        return;
+    }
+    switch (status) {
+    case note_on:
+        rt_preview_note_on(channel, data1, data2);
+        break;
+    case note_off:
+        rt_preview_note_off(channel, data1, data2);
+        break;
+    case control_change:
+    case channel_pressure:
+    case pitch_bend:
+        rt_preview_message(status, channel, data1, data2);
+        break;
+    }
+}
+
+// Editing threads
+
+void RTMidiEventHandler::AddListener(const void* owner, std::function<void(Event& event)> listener)
+{
+    std::lock_guard guard(listeners_mutex_);
+    listeners_.Add(owner, std::move(listener));
+}
+
+void RTMidiEventHandler::RemoveListener(const void* owner)
+{
+    std::lock_guard guard(listeners_mutex_);
+    listeners_.Remove(owner);
+}
+
+void RTMidiEventHandler::SetInstrument(const Instrument* instrument)
+{
+    std::lock_guard guard(instrument_mutex_);
+    EndNotes(sounding_notes_, 0);
+    instrument_ = instrument ? std::optional(*instrument) : std::nullopt;
+}

@@ -1,0 +1,87 @@
+#include "song/playback/play_position.h"
+
+#include <algorithm>
+#include <cmath>
+
+static constexpr int largest_gap = 16; // in samples: some hosts count a little loosely
+
+void PlayPosition::BeginBlock(int64_t clock, int frames)
+{
+    last_start_ = block_start_;
+    last_end_ = block_end_;
+    block_start_ = clock;
+    block_end_ = clock + frames;
+}
+
+bool PlayPosition::GoesOn() const
+{
+    return block_start_ >= last_start_ && block_start_ <= last_end_ + largest_gap;
+}
+
+void PlayPosition::Start(const TempoMap& map, int tick)
+{
+    origin_ = static_cast<double>(block_start_ - map.TicksToSamples(tick));
+    next_tick_ = tick;
+}
+
+void PlayPosition::StartAtClock(const TempoMap& map)
+{
+    origin_ = 0;
+    next_tick_ = map.SamplesToTicks(block_start_); // the nearest: the host's position is rounded
+}
+
+double PlayPosition::Tick(const TempoMap& map) const
+{
+    return map.TicksAt(static_cast<double>(block_end_) - origin_);
+}
+
+void PlayPosition::GoOnFrom(const TempoMap& map, double tick)
+{
+    origin_ = static_cast<double>(block_end_) - map.SamplesAt(tick);
+}
+
+bool PlayPosition::FollowClock(const TempoMap& map)
+{
+    if (std::abs(map.SamplesToTicks(block_start_) - next_tick_) > ticks_per_quarter)
+        return false;
+    origin_ = 0;
+    return true;
+}
+
+void PlayPosition::IgnoreJump()
+{
+    origin_ += static_cast<double>(block_start_ - last_end_);
+}
+
+int64_t PlayPosition::SampleOf(const TempoMap& map, int tick) const
+{
+    return std::llround(origin_) + map.TicksToSamples(tick);
+}
+
+std::optional<PlayPosition::Stretch> PlayPosition::Play(const TempoMap& map, const Range& range)
+{
+    bool begins_round = next_tick_ >= range.end && range.loops && StartOver(map, range);
+    int to = std::min(range.end, map.FirstTickFrom(block_end_ - std::llround(origin_)));
+    if (to <= next_tick_)
+        return std::nullopt;
+    Stretch stretch = {next_tick_, to, begins_round};
+    next_tick_ = to;
+    return stretch;
+}
+
+// False when that is for a later block, or when the loop is empty.
+bool PlayPosition::StartOver(const TempoMap& map, const Range& range)
+{
+    double length = map.SampleCount(range.loop_start, range.end);
+    if (length < 1)
+        return false;
+    double origin = origin_ + length;
+    int64_t start = map.TicksToSamples(range.loop_start);
+    if (std::llround(origin) + start >= block_end_)
+        return false;
+    if (std::llround(origin) + start < block_start_ - largest_gap) // the loop has changed
+        origin = static_cast<double>(block_start_ - start);
+    origin_ = origin;
+    next_tick_ = range.loop_start;
+    return true;
+}

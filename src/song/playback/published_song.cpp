@@ -1,0 +1,59 @@
+#include "song/playback/published_song.h"
+
+#include <algorithm>
+
+TrackEvents::TrackEvents(std::vector<Event> events) : events_(std::move(events)), places_(events_.size())
+{
+    for (const Event& event : events_)
+        subject_starts_[SubjectOf(event) + 1]++;
+    for (int subject = 0; subject < subject_count; subject++)
+        subject_starts_[subject + 1] += subject_starts_[subject];
+
+    std::vector<int> next(subject_starts_, subject_starts_ + subject_count);
+    for (size_t i = 0; i < events_.size(); i++)
+        places_[next[SubjectOf(events_[i])]++] = static_cast<int>(i);
+}
+
+// Control changes and the pressure of single notes tell by their first data byte what they are about.
+int TrackEvents::SubjectOf(const Event& event)
+{
+    int kind = std::clamp(event.status / 16 - 9, 0, 6); // note-offs are about the same as note-ons
+    bool has_number = kind <= 2;
+    return kind * 128 + (has_number ? event.key & 127 : 0);
+}
+
+int TrackEvents::PlaceOf(int tick) const
+{
+    return static_cast<int>(std::ranges::lower_bound(events_, tick, {}, &Event::tick) - events_.begin());
+}
+
+const TrackEvents::Event* TrackEvents::LastBefore(int tick, const Event& like) const
+{
+    int subject = SubjectOf(like);
+    auto first = places_.begin() + subject_starts_[subject];
+    auto last = places_.begin() + subject_starts_[subject + 1];
+    auto later = std::lower_bound(first, last, PlaceOf(tick));
+    return later == first ? nullptr : &events_[*(later - 1)];
+}
+
+bool PublishedSong::HoldsNote(int tick, const MidiChannel& channel, int key) const
+{
+    const TrackEvents::Event note = {.status = 0x90, .key = static_cast<uint8_t>(key)};
+    return std::ranges::any_of(tracks, [&](const Track& track) {
+        const TrackEvents::Event* last =
+            track.channel == channel ? track.events->LastBefore(tick, note) : nullptr;
+        return last && last->status == 0x90;
+    });
+}
+
+const TrackEvents::Event* PublishedSong::ValueBefore(
+    int tick, const MidiChannel& channel, const TrackEvents::Event& like) const
+{
+    for (const Track& track : tracks) {
+        if (track.channel != channel)
+            continue;
+        if (const TrackEvents::Event* value = track.events->LastBefore(tick, like))
+            return value;
+    }
+    return nullptr;
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "framework/threads/handover.h"
+#include "song/playback/audio_transport.h"
+#include "song/playback/midi_output.h"
+
+#include <memory>
+#include <mutex>
+
+class RTSongRenderer;
+class TempoMap;
+
+// The playing side of one plug-in: its renderers and its sequencer, which the audio thread turns into MIDI
+// for the host, block by block.
+class RTSongRendererManager {
+public:
+    RTSongRendererManager();
+    ~RTSongRendererManager(); // after the last block
+
+    // Once, before the first block. The transport gets the sequencer and becomes known to all.
+    void SetTransport(std::shared_ptr<AudioTransport> transport);
+    const std::shared_ptr<AudioTransport>& Transport() const { return transport_; } // null before
+
+    // Editing threads. The id is whatever the owner finds it by again. A renderer with the same id is
+    // replaced, at its place; what it plays ends with the next block. The first one follows the host.
+    void AddRenderer(std::shared_ptr<RTSongRenderer> renderer, const void* id);
+    std::shared_ptr<RTSongRenderer> FindRenderer(const void* id) const; // null when there is none any more
+
+    // The audio thread
+
+    // Renders a stretch of the host's block and appends what is to be sent, track by track. What doesn't fit
+    // into `events` comes first in the next block. `position` is that of the host's song, in samples;
+    // `offset` is where in the block the stretch begins.
+    void RenderBlocks(
+        bool playing, int64_t position, int offset, int frames, int& count, std::span<MidiEvent> events);
+
+    // How the song that follows the host counts time, for the positions of the next block. Null without a
+    // song. `has_changed` says that samples mean other ticks than at the last call, by a new tempo of the
+    // host or by an edit: work out the position anew, and mark it as a tempo jump.
+    const TempoMap* HostTempoMap(bool& has_changed);
+
+    // The next position isn't a jump: the song goes on.
+    void MarkTempoJump() { tempo_jump_ = true; }
+
+private:
+    struct Player {
+        std::shared_ptr<RTSongRenderer> renderer;
+        const void* id = nullptr;
+    };
+    using Players = std::vector<Player>;
+
+    const Players& TakePlayers();
+    void SendDueEvents(int64_t clock, int offset, int frames);
+
+    std::shared_ptr<RTSequencer> sequencer_;
+    std::shared_ptr<AudioTransport> transport_;
+
+    mutable std::mutex players_mutex_; // between editing threads
+    Players players_;
+    Handover<Players> sent_players_;
+
+    // The audio thread's
+    MidiOutput output_;
+    bool was_playing_ = false;
+    bool tempo_jump_ = false;
+};

@@ -1,0 +1,332 @@
+#include "song/playback/song_renderer.h"
+
+#include "song/playback/host_state.h"
+#include "song/playback/midi_output.h"
+#include "song/playback/sequencer.h"
+#include "song/song.h"
+#include "song/tracks/track.h"
+
+#include <algorithm>
+
+static constexpr uint8_t note_on = 0x90;
+static constexpr uint8_t note_off = 0x80;
+static constexpr uint8_t velocity_of_stop = 64;
+static constexpr uint8_t velocity_of_loop_end = 0;
+
+RTSongRenderer::RTSongRenderer(std::shared_ptr<Song> song, bool is_preview) : is_preview_(is_preview)
+{
+    SetSong(std::move(song));
+}
+
+// Editing threads
+
+void RTSongRenderer::Start(int start, int loop_start, int loop_end, bool loop)
+{
+    Begin(start, {.ends_previews = true, .loop_start = loop_start, .loop_end = loop_end, .loop = loop});
+}
+
+void RTSongRenderer::PlayFrom(int start, int loop_start, int loop_end, bool loop)
+{
+    Begin(start, {.loop_start = loop_start, .loop_end = loop_end, .loop = loop});
+}
+
+void RTSongRenderer::Begin(int start, const Settings& settings)
+{
+    std::lock_guard guard(settings_mutex_);
+    uint32_t run = settings_.run + 1;
+    settings_ = settings;
+    settings_.run = run;
+    start_tick_ = start;
+    song_tick_ = start;
+    playing_run_ = run;
+    SendSettings();
+}
+
+void RTSongRenderer::Stop()
+{
+    bool was_playing;
+    {
+        std::lock_guard guard(settings_mutex_);
+        settings_.is_stopped = true;
+        fades_out_ = true;
+        was_playing = playing_run_.exchange(0) != 0;
+        SendSettings();
+    }
+    std::lock_guard guard(callback_mutex_);
+    if (was_playing && on_finish)
+        on_finish();
+}
+
+void RTSongRenderer::SetLoop(int loop_end, bool loop)
+{
+    std::lock_guard guard(settings_mutex_);
+    settings_.loop_end = loop_end;
+    settings_.loop = loop;
+    if (loop)
+        settings_.loop_start = start_tick_;
+    SendSettings();
+}
+
+void RTSongRenderer::SetStart(int start, int loop_end)
+{
+    std::lock_guard guard(settings_mutex_);
+    start_tick_ = start;
+    settings_.loop_end = loop_end;
+    if (settings_.loop)
+        settings_.loop_start = start;
+    SendSettings();
+}
+
+int RTSongRenderer::LoopEnd() const
+{
+    std::lock_guard guard(settings_mutex_);
+    return settings_.loop_end;
+}
+
+void RTSongRenderer::ClearCallbacks()
+{
+    std::lock_guard guard(callback_mutex_);
+    on_start = nullptr;
+    on_finish = nullptr;
+}
+
+void RTSongRenderer::RenderAudio(int64_t position, std::span<float> output)
+{
+    size_t last = output.size() / 2 * 2; // behind the last pair
+    if (last == 0)
+        return;
+    if (fades_out_.exchange(false)) {
+        constexpr size_t fade_frames = 40;
+        constexpr float fade = 0.9f;
+        for (size_t i = 0; i < std::min(last, 2 * fade_frames); i++) {
+            output[i] += last_sound_[i % 2];
+            last_sound_[i % 2] *= fade;
+        }
+        return;
+    }
+    const std::shared_ptr<Song>& song = GetSong();
+    if (!song)
+        return;
+    float before[] = {output[last - 2], output[last - 1]};
+    {
+        std::lock_guard guard(song->Mutex());
+        int64_t start = position + song->TicksToSamples(start_tick_);
+        for (Track* track : song->Tracks()) {
+            if (track->type == Track::audio && !track->IsMuted())
+                track->RenderAudio(start, output.data(), static_cast<int>(last / 2));
+        }
+    }
+    last_sound_[0] = output[last - 2] - before[0];
+    last_sound_[1] = output[last - 1] - before[1];
+}
+
+// The audio thread
+
+// Whoever holds the mutex is about to clear the callbacks.
+template <typename Callback, typename... Arguments>
+void RTSongRenderer::Call(const Callback& callback, Arguments... arguments)
+{
+    std::unique_lock guard(callback_mutex_, std::try_to_lock);
+    if (guard && callback)
+        callback(arguments...);
+}
+
+const TempoMap& RTSongRenderer::TakeSong(int sample_rate, MidiOutput& output)
+{
+    float tempo = host_tempo;
+    auto adapt = [=](TempoMap& map) {
+        map.SetSampleRate(sample_rate);
+        if (tempo > 0)
+            map.SetHostTempo(tempo);
+    };
+    song_ = feed_.Receive([&](PublishedSong* old, PublishedSong& newer) {
+        adapt(newer.tempo_map);
+        if (old)
+            GoOnWith(*old, newer, output);
+    });
+    TempoMap& map = song_->tempo_map;
+    if (tempo != host_tempo_ || sample_rate != map.SampleRate()) {
+        double tick = position_.Tick(map);
+        adapt(map);
+        position_.GoOnFrom(map, tick);
+        host_tempo_ = tempo;
+        has_new_tempo_ = true;
+    }
+    return map;
+}
+
+// After an edit: sounding notes go on when the new events hold them, and controllers and programs get the
+// values that are others now.
+void RTSongRenderer::GoOnWith(const PublishedSong& old, const PublishedSong& newer, MidiOutput& output)
+{
+    if (!(old.tempo_map == newer.tempo_map)) {
+        position_.GoOnFrom(newer.tempo_map, position_.Tick(old.tempo_map));
+        has_new_tempo_ = true;
+    }
+    if (!is_running_)
+        return;
+    int tick = position_.NextTick();
+    output.EndNotes(MidiOutput::at_once, velocity_of_stop, [&](const MidiOutput::Note& note) {
+        return note.owner == this && !newer.HoldsNote(tick, note.channel, note.key);
+    });
+    for (const PublishedSong::Track& track : newer.tracks) {
+        if (std::ranges::find(old.tracks, track) != old.tracks.end())
+            continue;
+        track.events->ForEachValueBefore(tick, [&](const TrackEvents::Event& event) {
+            const TrackEvents::Event* known = old.ValueBefore(tick, track.channel, event);
+            if (!known || known->key != event.key || known->value != event.value)
+                output.Send(MidiOutput::at_once, track.channel, event.status, event.key, event.value);
+        });
+    }
+}
+
+bool RTSongRenderer::BeginBlock(const Block& block, MidiOutput& output, RTSequencer& sequencer)
+{
+    TakeSong(block.sample_rate, output);
+    if (const Settings* newest = sent_settings_.Receive())
+        current_ = *newest;
+    block_ = block;
+    starts_ = false;
+    bool silences_all = block.follows_host ? FollowHost() : PlayPreview(sequencer);
+    if (starts_)
+        EndNotes(MidiOutput::at_once, velocity_of_stop, output);
+    return silences_all;
+}
+
+// True when the host jumps.
+bool RTSongRenderer::FollowHost()
+{
+    bool was_running = std::exchange(is_running_, block_.host_plays) && !block_.host_starts;
+    if (!is_running_)
+        return false;
+    position_.BeginBlock(block_.position, block_.frames);
+    bool goes_on = position_.GoesOn();
+    if (block_.tempo_jump && vst_use_relative_sync_to_host) {
+        position_.IgnoreJump();
+        goes_on = true;
+    } else if (block_.tempo_jump) {
+        goes_on = position_.FollowClock(song_->tempo_map);
+    }
+    starts_ = !was_running || !goes_on;
+    if (starts_)
+        position_.StartAtClock(song_->tempo_map);
+    return was_running && !goes_on;
+}
+
+// True when a preview starts or ends.
+bool RTSongRenderer::PlayPreview(RTSequencer& sequencer)
+{
+    position_.BeginBlock(block_.position, block_.frames);
+    bool is_new = current_.run != run_ && !current_.is_stopped;
+    if (is_new || (is_running_ && block_.host_starts)) {
+        run_ = current_.run;
+        run_start_ = start_tick_;
+        is_running_ = starts_ = true;
+        is_retired_ = false;
+        position_.Start(song_->tempo_map, run_start_);
+        return !block_.host_starts;
+    }
+    if (current_.is_stopped)
+        return Finish(sequencer);
+    if (!is_running_ || current_.loop
+        || block_.position <= position_.SampleOf(song_->tempo_map, PlayedRange().end))
+        return false;
+    uint32_t run = run_;
+    if (playing_run_.compare_exchange_strong(run, 0))
+        Call(on_finish);
+    return Finish(sequencer);
+}
+
+// True when there was something to end.
+bool RTSongRenderer::Finish(RTSequencer& sequencer)
+{
+    bool was_running = std::exchange(is_running_, false);
+    if (was_running && current_.ends_previews) {
+        for (const PublishedSong::Track& track : song_->tracks) {
+            if (!track.sound_font)
+                sequencer.NotesOff(block_.position, static_cast<uint8_t>(track.channel.number), track.port);
+        }
+    }
+    is_retired_ = is_preview_;
+    return was_running;
+}
+
+PlayPosition::Range RTSongRenderer::PlayedRange() const
+{
+    bool has_end = !block_.follows_host || vst_use_relative_sync_to_host;
+    int song_end = has_end ? song_->length : longest_song;
+    return {
+        current_.loop_start, current_.loop_end < 0 ? song_end : current_.loop_end, current_.loop && has_end};
+}
+
+void RTSongRenderer::RenderBlock(MidiOutput& output)
+{
+    if (!is_running_)
+        return;
+    const TempoMap& map = song_->tempo_map;
+    PlayPosition::Range range = PlayedRange();
+    song_tick_ = position_.NextTick();
+    if (starts_)
+        BeginAt(position_.NextTick(), block_.offset, output);
+    while (auto stretch = position_.Play(map, range)) {
+        if (stretch->begins_round) {
+            int offset = OffsetOf(stretch->from);
+            EndNotes(offset, velocity_of_loop_end, output);
+            BeginAt(stretch->from, offset, output);
+            int start = run_start_; // unless a new one has been set meanwhile
+            if (start_tick_.compare_exchange_strong(start, stretch->from))
+                run_start_ = stretch->from;
+        }
+        SendEvents(*stretch, output);
+    }
+    bool is_at_end = position_.NextTick() >= range.end;
+    if (is_at_end && position_.SampleOf(map, range.end) < block_.position + block_.frames)
+        EndNotes(OffsetOf(range.end), range.loops ? velocity_of_loop_end : velocity_of_stop, output);
+}
+
+// Sets controllers and programs to what they were there.
+void RTSongRenderer::BeginAt(int tick, int offset, MidiOutput& output)
+{
+    for (const PublishedSong::Track& track : song_->tracks) {
+        track.events->ForEachValueBefore(tick, [&](const TrackEvents::Event& event) {
+            output.Send(offset, track.channel, event.status, event.key, event.value);
+        });
+    }
+    Call(on_start, tick, song_->tempo_map.TempoAt(tick));
+}
+
+void RTSongRenderer::SendEvents(const PlayPosition::Stretch& stretch, MidiOutput& output)
+{
+    for (const PublishedSong::Track& track : song_->tracks) {
+        auto last = track.events->Events().end();
+        for (auto event = track.events->From(stretch.from); event != last && event->tick < stretch.to;
+             ++event) {
+            int offset = OffsetOf(event->tick);
+            MidiOutput::Note note = {this, track.channel, event->key};
+            if (event->status == note_on)
+                output.NoteOn(offset, note, event->value, SampleCount(*event));
+            else if (event->status == note_off)
+                output.NoteOff(offset, note, event->value);
+            else
+                output.Send(offset, track.channel, event->status, event->key, event->value);
+        }
+    }
+}
+
+void RTSongRenderer::EndNotes(int offset, uint8_t velocity, MidiOutput& output)
+{
+    output.EndNotes(offset, velocity, [this](const MidiOutput::Note& note) { return note.owner == this; });
+}
+
+int RTSongRenderer::SampleCount(const TrackEvents::Event& note) const
+{
+    const TempoMap& map = song_->tempo_map;
+    return static_cast<int>(map.TicksToSamples(note.tick + note.length) - map.TicksToSamples(note.tick));
+}
+
+// In the host's block. What should have been heard before comes with its first sample.
+int RTSongRenderer::OffsetOf(int tick) const
+{
+    int64_t sample = position_.SampleOf(song_->tempo_map, tick) - block_.position;
+    return block_.offset + static_cast<int>(std::max<int64_t>(sample, 0));
+}

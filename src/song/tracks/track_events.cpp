@@ -1,0 +1,157 @@
+// From the phrases on a track to its MIDI events.
+
+#include "song/playback/published_song.h"
+#include "song/song.h"
+#include "song/tracks/track.h"
+#include "song/tracks/track_renderer.h"
+
+#include <algorithm>
+#include <array>
+
+// While a track is rendered it stays dirty: what that changes is part of it.
+void Track::InvalidateAll()
+{
+    if (std::exchange(is_dirty_, true) || !song)
+        return; // the others are, too
+    for (Track* track : song->Tracks())
+        track->InvalidateAll();
+}
+
+void Track::RenderInvalidated()
+{
+    if (!is_dirty_)
+        return;
+    SortInstances();
+    TList<PhraseInstance*> all;
+    for (const auto& instance : instances_)
+        all.Add(instance.get());
+    RenderInstances(all);
+}
+
+void Track::RenderWaitingInstances()
+{
+    TList<PhraseInstance*> waiting;
+    waiting.Swap(waiting_instances_);
+    is_dirty_ = true;
+    RenderInstances(waiting);
+}
+
+void Track::RenderInstances(const TList<PhraseInstance*>& instances)
+{
+    if (song && type != audio)
+        TrackRenderer(*this).Render(instances);
+    events_ = nullptr;
+    is_dirty_ = false;
+}
+
+void Track::Render()
+{
+    if (!song || type == audio)
+        return;
+    if (ghost_source)
+        song->PrepareTracks(); // gives it the phrases to show
+    SortInstances();
+    TrackRenderer renderer(*this);
+    for (const auto& instance : instances_)
+        renderer.RenderEditorNotes(*instance);
+}
+
+// Events
+
+static void send_program(int program, MidiEventSink& sink)
+{
+    if (program != 0)
+        sink.AddEvent(0, 0, 0xC0, 0, static_cast<uint8_t>(program - 1) & 127);
+}
+
+static void send_start_key_switch(const Articulation& start, MidiEventSink& sink)
+{
+    constexpr int key_length = 32;
+    if (start.key >= 0) {
+        sink.AddEvent(0, key_length, 0x90, start.key_velocity & 127, start.key);
+        sink.AddEvent(key_length, 0, 0x80, 0, start.key);
+    }
+    if (start.controller >= 0)
+        sink.AddEvent(0, 0, 0xB0, start.controller_value & 127, start.controller);
+}
+
+template <typename Predicate> void Track::Emit(int from, int to, MidiEventList& list, Predicate takes)
+{
+    if (is_dirty_ && song)
+        song->PrepareTracks();
+    list.Clear();
+    if (from == 0)
+        send_program(program, list);
+    curves.EmitAll(0, from, to, list);
+    if (from == 0)
+        send_start_key_switch(start_key_switch, list);
+    for (const auto& instance : instances_) {
+        if (takes(*instance))
+            instance->EmitEvents(from, to, list);
+    }
+}
+
+void Track::RenderRange(int from, int to, MidiEventList& list)
+{
+    Emit(from, to, list, [](const PhraseInstance&) { return true; });
+}
+
+void Track::RenderMarked(MidiEventList& list)
+{
+    Emit(0, longest_song, list, [](const PhraseInstance& instance) { return instance.marked; });
+}
+
+const MidiEventList& Track::GetEventList() const
+{
+    return event_lists_[song ? song->event_list_index_ : 0];
+}
+
+// The last note of a phrase may still sound when the next one begins with the same. So a note ends where its
+// key is played again, and of those that begin together only the first is played.
+static std::vector<TrackEvents::Event> separate_notes(const std::vector<TrackEvents::Event>& events)
+{
+    std::vector<TrackEvents::Event> played;
+    played.reserve(events.size());
+    std::array<int, 128> sounding; // where the key's note-on is
+    sounding.fill(-1);
+    for (const TrackEvents::Event& event : events) {
+        bool is_start = event.status == 0x90;
+        if (is_start || event.status == 0x80) {
+            int& index = sounding[event.key & 127];
+            TrackEvents::Event* last = index >= 0 ? &played[index] : nullptr;
+            bool is_twin = is_start && last && last->tick == event.tick;
+            bool is_late_end = !is_start && !(last && last->tick + last->length == event.tick);
+            if (is_twin || is_late_end)
+                continue;
+            if (is_start && last) {
+                last->length = event.tick - last->tick;
+                played.push_back({event.tick, 0, 0x80, event.key, last->value});
+            }
+            index = is_start ? static_cast<int>(played.size()) : -1;
+        }
+        played.push_back(event);
+    }
+    return played;
+}
+
+std::shared_ptr<const TrackEvents> Track::GetEvents()
+{
+    if (is_dirty_ || !events_) {
+        MidiEventList list;
+        RenderRange(0, longest_song, list);
+        events_ = std::make_shared<const TrackEvents>(separate_notes(list.Events()));
+    }
+    return events_;
+}
+
+// Telling notes by the harmony
+
+void Track::ReharmonizeInstance(PitchKind kind, PhraseInstance& instance)
+{
+    if (!song || instance.def.IsGenerated())
+        return;
+    SongEdit edit(*song);
+    song->ApplyPendingChanges();
+    instance.ChangePitchKind(kind, TrackRenderer(*this).PlayedHarmony(instance));
+    InvalidateAll();
+}

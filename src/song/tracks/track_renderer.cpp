@@ -1,0 +1,331 @@
+#include "song/tracks/track_renderer.h"
+
+#include "framework/fourcc.h"
+#include "song/song.h"
+#include "song/tracks/track.h"
+#include "transforms/variation.h"
+#include "transforms/variations/expression.h"
+
+#include <algorithm>
+#include <ranges>
+
+namespace {
+
+void voice_chord(MyChord& chord, const PhraseInstance::Voicing& voicing)
+{
+    bool has_text =
+        voicing.kind != PhraseInstance::Voicing::plain && voicing.kind != PhraseInstance::Voicing::for_guitar;
+    if (voicing.kind == PhraseInstance::Voicing::for_guitar)
+        chord.ToGuitarVoicing();
+    if (has_text && voicing.compile_only)
+        chord.SetVoicingTextCompileOnly(voicing.text);
+    else
+        chord.SetVoicingText(has_text ? voicing.text : PString());
+}
+
+bool has_voicing(const HarmonySegment& segment)
+{
+    return !segment.chord.GetCompiledVoicing().IsEmpty();
+}
+
+// The parent has had the track's variations already.
+bool plays_varied_notes(const PhraseInstance& instance)
+{
+    const PhraseInstance* parent = instance.parent;
+    return parent && parent->track == instance.track && !instance.inherit_definition_notes
+        && !parent->def.LendsGenerators();
+}
+
+bool generator_needs_next(const PhraseDef& def)
+{
+    return def.IsGenerated() && def.flags & PhraseDef::needs_next_phrase;
+}
+
+bool variation_needs_next(const PhraseInstance& instance)
+{
+    return std::ranges::any_of(instance.controllers, [](const DeepPtr<PhraseController>& controller) {
+        return controller->flags & PhraseController::needs_next_phrase;
+    });
+}
+
+// Of what sounds; 0 when nothing does.
+float average_note(const PhraseNoteList& notes)
+{
+    int sum = 0;
+    int count = 0;
+    for (const PhraseNoteEvent& event : notes.events) {
+        if (event.HasValidNote()) {
+            sum += event.note;
+            count++;
+        }
+    }
+    return count > 0 ? static_cast<float>(sum) / static_cast<float>(count) : 0;
+}
+
+}
+
+TrackRenderer::TrackRenderer(Track& track) : track_(track), song_harmony_(track.song->Harmony())
+{
+    const Song& song = *track.song;
+    if (song.live_chord)
+        held_chord_ = song.GetHeldChord();
+    has_ghosts_ = song.Tracks().FindIf([&](const Track* other) { return other->ghost_source == &track; });
+}
+
+void TrackRenderer::Render(const TList<PhraseInstance*>& instances)
+{
+    for (uint32_t when : {0u, PhraseDef::rendered_last}) {
+        for (PhraseInstance* instance : instances) {
+            if ((instance->def.flags & PhraseDef::rendered_last) == when)
+                RenderInstance(*instance);
+        }
+    }
+    VaryTrack();
+    for (const auto& instance : track_.Instances()) {
+        if (std::exchange(instance->needs_track_variations, false))
+            Finish(*instance);
+    }
+}
+
+// The next phrase may take its notes from this one: then this one comes first, and is rendered again when it
+// is known where it leads. Ghosts show it as it was before.
+void TrackRenderer::RenderInstance(PhraseInstance& instance)
+{
+    bool needs_next = generator_needs_next(instance.def) || variation_needs_next(instance);
+    PhraseInstance* next = needs_next ? FindNext(instance) : nullptr;
+    if (next)
+        RenderAhead(instance);
+    else
+        RenderOnce(instance, nullptr);
+    if (has_ghosts_)
+        instance.baked_events = instance.events;
+    if (next) {
+        RenderAhead(*next);
+        RenderOnce(instance, next);
+    }
+}
+
+// Its generator runs again when its turn comes.
+void TrackRenderer::RenderAhead(PhraseInstance& instance)
+{
+    uint32_t stale = instance.def.flags & PhraseDef::stale;
+    RenderOnce(instance, nullptr);
+    instance.def.flags |= stale;
+}
+
+// Variations get notes that are resolved, and may write others: so that is done twice.
+void TrackRenderer::RenderOnce(PhraseInstance& instance, const PhraseInstance* next)
+{
+    const std::span<const HarmonySegment> harmony = PlayedHarmony(instance);
+    const controller_parameters& context = PrepareContext(instance, next);
+    instance.Generate(&context);
+    if (track_.waiting_instances_.IndexOf(&instance) >= 0)
+        return;
+    Transpose(instance, harmony);
+    instance.ResolveNotes(harmony);
+    instance.AddVoicingAlternatives(harmony);
+    if (Vary(instance, context))
+        instance.ResolveNotes(harmony);
+    instance.ApplyVoiceLeading(harmony);
+    for (DeepPtr<PhraseController>& controller : instance.controllers) {
+        if (controller->flags & PhraseController::runs_last)
+            controller->Run(instance, context);
+    }
+}
+
+// False when there was nothing to run.
+bool TrackRenderer::Vary(PhraseInstance& instance, const controller_parameters& context)
+{
+    bool has_run = !instance.controllers.IsEmpty();
+    instance.ApplyControllers(context);
+    if (plays_varied_notes(instance))
+        return has_run;
+    for (DeepPtr<PhraseController>& controller : track_.controllers) {
+        if (controller->flags & PhraseController::track_wide)
+            continue;
+        has_run |= controller->IsActive();
+        controller->Run(instance, context);
+    }
+    return has_run;
+}
+
+void TrackRenderer::VaryTrack()
+{
+    if (track_.Instances().empty())
+        return;
+    PhraseInstance& first = *track_.Instances().front();
+    const controller_parameters& context = PrepareContext(first, nullptr);
+    VariationRange range = {track_.Instances(), std::min(first.position, 0), longest_song};
+    for (DeepPtr<PhraseController>& controller : track_.controllers) {
+        if (controller->flags & PhraseController::track_wide)
+            controller->RunOnRange(range, context);
+    }
+}
+
+void TrackRenderer::Finish(PhraseInstance& instance)
+{
+    instance.UpdateExtent();
+    instance.events.SilenceOverlaps();
+    if (has_ghosts_)
+        instance.baked_events_alt = instance.events;
+}
+
+// What generators and variations are told
+
+PhraseInstance* TrackRenderer::FindNext(PhraseInstance& instance) const
+{
+    int end = instance.position + instance.GetRootLength();
+    auto next = std::ranges::find_if(track_.Instances(),
+        [&](const auto& other) { return other->position >= end && other.get() != &instance; });
+    return next != track_.Instances().end() ? next->get() : nullptr;
+}
+
+const controller_parameters& TrackRenderer::PrepareContext(
+    PhraseInstance& instance, const PhraseInstance* next)
+{
+    controller_parameters& context = *track_.PrepareRenderContext(&instance, instance.position);
+    if (!next)
+        return context;
+    PhraseNoteEvent first;
+    first.note = 60;
+    if (!next->events.events.IsEmpty())
+        first = next->events.events[0];
+    if (first.note <= 0)
+        return context;
+    context.option_records.Add({fourcc("Xnot"), first.note});
+    context.option_records.Add({fourcc("Xflg"), static_cast<int>(first.flags)});
+    context.option_records.Add({fourcc("Xidx"), first.pitch_index});
+    context.option_records.Add({fourcc("Xofs"), first.step_offset});
+    return context;
+}
+
+// Automatic transposition
+
+void TrackRenderer::Transpose(PhraseInstance& instance, std::span<const HarmonySegment> harmony)
+{
+    const MyChord* chord = &harmony[0].chord;
+    const Scale* scale = &harmony[0].scale;
+    const PhraseController& envelope =
+        track_.phrase_envelope ? *track_.phrase_envelope : *track_.song->global_phrase_envelope;
+    float pitch = envelope.GetParameterValue(0, instance.position);
+
+    switch (instance.auto_transpose_mode) {
+    case PhraseInstance::match_previous:
+        if (PhraseInstance* previous = FindPrevious(instance, harmony))
+            instance.MatchPitchesTo(*previous, chord, scale);
+        break;
+    case PhraseInstance::match_average_of_previous:
+        if (PhraseInstance* previous = FindPrevious(instance, harmony)) {
+            if (float average = average_note(previous->events); average > 0)
+                instance.FitAveragePitch(average, chord, scale);
+        }
+        break;
+    case PhraseInstance::highest_note_on_envelope:
+        instance.FitHighestNote(pitch, instance.transposition_mode);
+        break;
+    case PhraseInstance::average_on_envelope:
+        instance.FitAveragePitch(pitch, chord, scale);
+        break;
+    case PhraseInstance::follow_envelope:
+        instance.FollowParameterCurve(envelope);
+        break;
+    }
+}
+
+// The phrase that ends where this one starts. Of several it is the one whose highest note is nearer. The
+// transposition is only to be found, so it doesn't count.
+PhraseInstance* TrackRenderer::FindPrevious(
+    PhraseInstance& instance, std::span<const HarmonySegment> harmony) const
+{
+    int transposition = std::exchange(instance.transposition, 0);
+    instance.ResolveNotes(harmony);
+    instance.transposition = transposition;
+    auto distance_to = [&](const PhraseInstance& other) {
+        return std::abs(other.events_range.highest - instance.events_range.highest);
+    };
+    PhraseInstance* previous = nullptr;
+    for (const auto& other : track_.Instances() | std::views::reverse) {
+        bool ends_here = other->position + other->GetRootLength() == instance.position;
+        if (!ends_here || other.get() == &instance)
+            continue;
+        if (!previous || distance_to(*other) < distance_to(*previous))
+            previous = other.get();
+    }
+    return previous;
+}
+
+// Harmony
+
+std::span<const HarmonySegment> TrackRenderer::HarmonyUnder(PhraseInstance& instance) const
+{
+    int start = std::max(instance.position, 0);
+    int end = instance.position + instance.GetRootLength();
+    auto first = std::ranges::upper_bound(song_harmony_, start, {}, &HarmonySegment::start) - 1;
+    auto last = std::ranges::lower_bound(first + 1, song_harmony_.end(), end, {}, &HarmonySegment::start);
+    return {first, last};
+}
+
+std::span<const HarmonySegment> TrackRenderer::PlayedHarmony(PhraseInstance& instance)
+{
+    std::span<const HarmonySegment> harmony = HarmonyUnder(instance);
+    const PhraseInstance::Voicing* voicing = FindVoicing(instance);
+    bool plays_all_octaves = !voicing && (track_.voicing.compile_only || instance.voicing.compile_only);
+    bool derives_scales = instance.def.flags & PhraseDef::scales_from_chords;
+    bool plays_as_written = !voicing && !plays_all_octaves && !derives_scales && !held_chord_.HasNotes()
+        && !instance.use_own_chord && !instance.use_own_scale;
+    if (plays_as_written)
+        return harmony;
+
+    own_harmony_.assign(harmony.begin(), harmony.end());
+    for (auto& [start, chord, scale] : own_harmony_) {
+        if (held_chord_.HasNotes())
+            chord = held_chord_;
+        if (instance.use_own_chord)
+            chord = instance.chord;
+        if (instance.use_own_scale)
+            scale = instance.scale;
+        if (derives_scales)
+            scale.DeriveFromChord(chord);
+        if (voicing)
+            voice_chord(chord, *voicing);
+        if (plays_all_octaves)
+            chord.SetVoicingTextCompileOnly(chord.GetVoicingText());
+        chord.BuildNotes(&scale);
+    }
+    return own_harmony_;
+}
+
+// Null when chords keep their own.
+const PhraseInstance::Voicing* TrackRenderer::FindVoicing(const PhraseInstance& instance) const
+{
+    static const PhraseInstance::Voicing for_guitar = {.kind = PhraseInstance::Voicing::for_guitar};
+
+    if (instance.voicing.source == PhraseInstance::own_voicing)
+        return &instance.voicing;
+    if (instance.voicing.source == PhraseInstance::track_voicing
+        && track_.voicing.source == PhraseInstance::own_voicing)
+        return &track_.voicing;
+    return track_.type == Track::guitar ? &for_guitar : nullptr;
+}
+
+// The editor shows chords without their voicing.
+void TrackRenderer::RenderEditorNotes(PhraseInstance& instance)
+{
+    const PhraseInstance* next = generator_needs_next(instance.def) ? FindNext(instance) : nullptr;
+    instance.GenerateWithParents(&PrepareContext(instance, next));
+
+    std::span<const HarmonySegment> harmony = HarmonyUnder(instance);
+    bool for_guitar = track_.HasGuitarVoicing();
+    if (for_guitar || std::ranges::any_of(harmony, has_voicing)) {
+        own_harmony_.assign(harmony.begin(), harmony.end());
+        for (auto& [start, chord, scale] : own_harmony_) {
+            if (for_guitar)
+                chord.ToGuitarVoicing();
+            chord.SetVoicingText({});
+            chord.BuildNotes(&scale);
+        }
+        harmony = own_harmony_;
+    }
+    instance.ResolveNotes(harmony, true);
+    apply_default_expression(instance.editor_notes);
+}

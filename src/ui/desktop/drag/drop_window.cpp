@@ -1,0 +1,222 @@
+#include "ui/desktop/drag/drop_window.h"
+
+#include "ui/desktop/drag/uri_list.h"
+
+#include <X11/Xlib.h>
+#include <algorithm>
+#include <utility>
+
+std::unique_ptr<DropWindow> DropWindow::Open(Listener listener)
+{
+    std::unique_ptr<XdndConnection> connection = XdndConnection::Open();
+    if (!connection)
+        return nullptr;
+    return std::unique_ptr<DropWindow>(new DropWindow(std::move(connection), std::move(listener)));
+}
+
+constexpr int64_t source_patience_us = 2'000'000; // to say what is dragged
+
+DropWindow::DropWindow(std::unique_ptr<XdndConnection> connection, Listener listener)
+    : connection_(std::move(connection)), listener_(std::move(listener)), proxies_(*connection_),
+      reader_(*connection_, source_patience_us)
+{
+    const XdndAtoms& atoms = connection_->atoms;
+    connection_->WriteNumber(connection_->window, atoms.aware, XdndConnection::version);
+    connection_->WriteNumber(connection_->window, atoms.proxy, connection_->window);
+}
+
+// Its listener may have gone before it.
+DropWindow::~DropWindow()
+{
+    if (drag_)
+        ForgetPlace();
+    End();
+}
+
+void DropWindow::Add(NativeHandle window)
+{
+    proxies_.Add(window);
+}
+
+void DropWindow::Remove(NativeHandle window)
+{
+    proxies_.Remove(window);
+    if (!drag_ || drag_->place.window != window)
+        return;
+    ForgetPlace();
+    drag_->is_dropped ? Finish() : SendStatus(false);
+}
+
+// Nobody hears of it any more.
+void DropWindow::ForgetPlace()
+{
+    drag_->place = {};
+    drag_->is_told = false;
+}
+
+int DropWindow::Descriptor() const
+{
+    return ConnectionNumber(connection_->display);
+}
+
+void DropWindow::HandleEvents()
+{
+    constexpr int most_events = 256; // then it is our windows' turn again
+    for (int count = 0; count < most_events && XPending(connection_->display) > 0; count++) {
+        XEvent event;
+        XNextEvent(connection_->display, &event);
+        HandleEvent(event);
+    }
+    if (std::optional<std::string> list = reader_.Take())
+        TakeFiles(read_uri_list(*list));
+}
+
+void DropWindow::HandleEvent(const XEvent& event)
+{
+    if (event.type == ClientMessage && event.xclient.format == 32)
+        HandleMessage(event.xclient.window, event.xclient.message_type, std::to_array(event.xclient.data.l));
+    else if (event.type == DestroyNotify && drag_ && drag_->source == event.xany.window)
+        End();
+    reader_.HandleEvent(event);
+    proxies_.HandleEvent(event);
+}
+
+void DropWindow::HandleMessage(NativeHandle target, unsigned long message, const Data& data)
+{
+    const XdndAtoms& atoms = connection_->atoms;
+    if (message == atoms.enter)
+        return Begin(target, data);
+    NativeHandle source = static_cast<NativeHandle>(data[0]);
+    if (!drag_ || drag_->source != source || drag_->target != target || drag_->is_dropped)
+        return;
+    if (message == atoms.position)
+        Move(data);
+    else if (message == atoms.leave)
+        End();
+    else if (message == atoms.drop)
+        Drop(data);
+}
+
+void DropWindow::Begin(NativeHandle target, const Data& enter)
+{
+    End(); // the one before never said that it left
+    NativeHandle source = static_cast<NativeHandle>(enter[0]);
+    if (connection_->Watch(source))
+        drag_ = Drag{.source = source, .target = target, .enter = enter};
+}
+
+void DropWindow::Move(const Data& position)
+{
+    DropProxies::Place place = proxies_.Find(
+        drag_->target, static_cast<int16_t>(position[2] >> 16), static_cast<int16_t>(position[2]));
+    if (place.window != drag_->place.window)
+        LeaveOurs();
+    if (!place.window)
+        return PassOn(position);
+    LeaveHost();
+    drag_->place = place;
+    if (drag_->files)
+        Answer();
+    else if (!std::exchange(drag_->is_asked, true))
+        reader_.Ask(static_cast<unsigned long>(position[3]));
+}
+
+// The source has spoken to us, and took our version for the host's.
+DropWindow::Data DropWindow::EnterFor(NativeHandle host) const
+{
+    Data enter = drag_->enter;
+    long version = static_cast<long>(connection_->ReadNumber(host, connection_->atoms.aware));
+    if (version && version < enter[1] >> 24)
+        enter[1] = version << 24 | (enter[1] & 0xffffff);
+    return enter;
+}
+
+// The host answers the source itself.
+void DropWindow::PassOn(const Data& position)
+{
+    if (!drag_->host) {
+        drag_->host = proxies_.FindHost(drag_->target);
+        if (!drag_->host)
+            return SendStatus(false);
+        connection_->Send(drag_->host, drag_->target, connection_->atoms.enter, EnterFor(drag_->host));
+    }
+    connection_->Send(drag_->host, drag_->target, connection_->atoms.position, position);
+}
+
+void DropWindow::Drop(const Data& drop)
+{
+    if (drag_->host) {
+        connection_->Send(drag_->host, drag_->target, connection_->atoms.drop, drop);
+        drag_.reset();
+        return;
+    }
+    drag_->is_dropped = true;
+    if (!drag_->place.window || drag_->files)
+        Finish();
+}
+
+// An empty list is something else than files.
+void DropWindow::TakeFiles(std::vector<std::string> files)
+{
+    if (!drag_ || !drag_->is_asked)
+        return; // they belong to an earlier drag
+    drag_->files = std::move(files);
+    if (drag_->is_dropped)
+        Finish();
+    else if (drag_->place.window)
+        Answer();
+}
+
+void DropWindow::Answer()
+{
+    SendStatus(!drag_->files->empty());
+    drag_->is_told = true;
+    listener_(drag_->place.window, {DragAction::over, drag_->place.at, *drag_->files});
+}
+
+void DropWindow::SendStatus(bool is_welcome)
+{
+    constexpr long wants_every_move = 2;
+    long action = is_welcome ? static_cast<long>(connection_->atoms.copy) : 0;
+    connection_->Send(drag_->source, drag_->source, connection_->atoms.status,
+        {static_cast<long>(drag_->target), is_welcome | wants_every_move, 0, 0, action});
+}
+
+void DropWindow::LeaveOurs()
+{
+    DropProxies::Place place = std::exchange(drag_->place, {});
+    if (std::exchange(drag_->is_told, false))
+        listener_(place.window, {DragAction::left, place.at, {}});
+}
+
+void DropWindow::LeaveHost()
+{
+    if (NativeHandle host = std::exchange(drag_->host, 0))
+        connection_->Send(host, drag_->target, connection_->atoms.leave, {static_cast<long>(drag_->source)});
+}
+
+// The source keeps its files until it hears that we are done with them.
+void DropWindow::Finish()
+{
+    Drag drag = *std::exchange(drag_, {}); // the listener may remove its window
+    bool is_taken = drag.place.window && drag.files && !drag.files->empty();
+    if (is_taken)
+        listener_(drag.place.window, {DragAction::dropped, drag.place.at, *drag.files});
+    else if (drag.is_told)
+        listener_(drag.place.window, {DragAction::left, drag.place.at, {}});
+    long action = is_taken ? static_cast<long>(connection_->atoms.copy) : 0;
+    connection_->Send(drag.source, drag.source, connection_->atoms.finished,
+        {static_cast<long>(drag.target), is_taken, action});
+}
+
+// Without a drop, unless one still waits for its files.
+void DropWindow::End()
+{
+    if (!drag_)
+        return;
+    if (drag_->is_dropped)
+        return Finish();
+    LeaveOurs();
+    LeaveHost();
+    drag_.reset();
+}

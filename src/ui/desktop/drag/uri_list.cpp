@@ -1,0 +1,98 @@
+#include "ui/desktop/drag/uri_list.h"
+
+#include "platform/sockets.h"
+
+#include <charconv>
+
+namespace {
+
+constexpr std::string_view scheme = "file:";
+constexpr std::string_view other_characters = "/-_.~"; // in a path, beside letters and digits
+
+char lower_case(char character)
+{
+    return character >= 'A' && character <= 'Z' ? static_cast<char>(character + ('a' - 'A')) : character;
+}
+
+bool equals_ignoring_case(std::string_view a, std::string_view b)
+{
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+        [](char first, char second) { return lower_case(first) == lower_case(second); });
+}
+
+bool is_plain(char character)
+{
+    char letter = lower_case(character);
+    return (letter >= 'a' && letter <= 'z') || (letter >= '0' && letter <= '9')
+        || other_characters.find(letter) != std::string_view::npos;
+}
+
+// A percent sign without two digits stands for itself.
+std::string decode(std::string_view text)
+{
+    std::string decoded;
+    decoded.reserve(text.size());
+    for (size_t i = 0; i < text.size(); i++) {
+        uint8_t code = 0;
+        const char* digits = text.data() + i + 1;
+        if (text[i] == '%' && i + 2 < text.size()
+            && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2) {
+            decoded += static_cast<char>(code);
+            i += 2;
+        } else {
+            decoded += text[i];
+        }
+    }
+    return decoded;
+}
+
+// "file:///path", "file://host/path" or "file:/path". Empty when it isn't a file of this machine.
+std::string path_of(std::string_view address, std::string_view own_host)
+{
+    if (!equals_ignoring_case(address.substr(0, scheme.size()), scheme))
+        return "";
+    address.remove_prefix(scheme.size());
+    if (address.starts_with("//")) {
+        address.remove_prefix(2);
+        std::string_view host = address.substr(0, address.find('/'));
+        if (!host.empty() && !equals_ignoring_case(host, "localhost")
+            && !equals_ignoring_case(host, own_host))
+            return "";
+        address.remove_prefix(host.size());
+    }
+    std::string path = address.starts_with('/') ? decode(address) : "";
+    return path.find('\0') == std::string::npos ? path : "";
+}
+
+}
+
+std::vector<std::string> read_uri_list(std::string_view text)
+{
+    std::string own_host = platform::host_name();
+    std::vector<std::string> paths;
+    while (!text.empty()) {
+        std::string_view line = text.substr(0, text.find_first_of("\r\n"));
+        text.remove_prefix(std::min(line.size() + 1, text.size()));
+        if (std::string path = path_of(line, own_host); !path.empty())
+            paths.push_back(std::move(path));
+    }
+    return paths;
+}
+
+std::string write_uri_list(std::span<const std::string> paths)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string text;
+    for (const std::string& path : paths) {
+        text += "file://";
+        for (char character : path) {
+            uint8_t code = static_cast<uint8_t>(character);
+            if (is_plain(character))
+                text += character;
+            else
+                text += {'%', digits[code >> 4], digits[code & 15]};
+        }
+        text += "\r\n";
+    }
+    return text;
+}

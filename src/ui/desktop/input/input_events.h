@@ -1,0 +1,63 @@
+#pragma once
+
+#include "framework/geometry.h"
+#include "framework/string.h"
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+// What a window tells its owner. Points are pixels of the window, modifiers the bits of
+// ui/desktop/input/keyboard.h.
+
+using NativeHandle = std::uintptr_t; // an X11 window id, 0 = none
+
+struct WindowSize {
+    int width = 0;
+    int height = 0;
+
+    bool operator==(const WindowSize&) const = default;
+};
+
+// Bits of the pressed buttons; a press and a release carry one of them, or 0 for any other button.
+constexpr int pointer_left = 1;
+constexpr int pointer_right = 2;
+constexpr int pointer_middle = 4;
+
+struct PointerState {
+    PPoint at;
+    int buttons = 0;
+};
+
+enum class PointerAction { move, press, release, leave };
+
+struct PointerEvent {
+    PointerAction action = PointerAction::move;
+    PPoint at; // outside the window when the pointer has left it, also while a button is held
+    int button = 0;
+    int clicks = 0; // of a press: 2 for the second of a double click
+    int modifiers = 0; // of a press
+};
+
+struct WheelEvent {
+    PPoint at;
+    float delta = 0; // notches, positive away from the user
+    int modifiers = 0;
+};
+
+// A press, also a repeated one. Modifier keys alone tell nothing.
+struct KeyEvent {
+    int key = 0; // the system's key code
+    int character = 0; // that the key stands for by itself, 0 = none
+    PString text; // what the keyboard's layout made of it, often empty
+    int modifiers = 0;
+};
+
+enum class DragAction { over, left, dropped }; // only files can be dropped
+
+// Something that another program drags over the window.
+struct DragEvent {
+    DragAction action = DragAction::over;
+    PPoint at;
+    std::span<const std::string> files; // their paths, valid during the call; empty when it isn't files
+};

@@ -1,0 +1,72 @@
+#include "ui/desktop/input/key_input.h"
+
+#include "ui/desktop/input/keyboard.h"
+#include "ui/desktop/input/modifier_query.h"
+
+#include <utility>
+
+static constexpr int64_t text_wait_us = 10'000;
+
+void KeyInput::Press(std::shared_ptr<KeyTarget> target, const RawKey& key, int64_t now_us)
+{
+    Finish();
+    last_target_ = target;
+    press_ = {.target = std::move(target), .key = key, .due_us = now_us + text_wait_us};
+}
+
+void KeyInput::Name(int32_t sdl_key)
+{
+    if (!press_ || press_->event.key != 0)
+        return; // an input method has taken the key; its text will come
+    press_->event.key = ui_key_code(sdl_key);
+    press_->event.character = ui_key_char(sdl_key);
+    press_->event.modifiers = modifier_keys_at(press_->key.state);
+    if (!ui_key_types(sdl_key))
+        Finish();
+}
+
+void KeyInput::Type(const char* text)
+{
+    if (!press_) {
+        press_ = {.target = last_target_.lock()};
+        press_->event.modifiers = get_modifier_keys();
+    }
+    press_->event.text = text;
+    Finish();
+}
+
+void KeyInput::Release(KeyTarget& target, const RawKey& key)
+{
+    if (press_ && press_->key.code == key.code) {
+        press_->release = key;
+        return;
+    }
+    if (!passed_on_.test(key.code))
+        return;
+    passed_on_.reset(key.code);
+    target.PassKeyOn(key, false);
+}
+
+void KeyInput::EndPoll(int64_t now_us)
+{
+    if (press_ && now_us > press_->due_us)
+        Finish();
+}
+
+void KeyInput::Finish()
+{
+    if (!press_)
+        return;
+    Waiting press = *std::exchange(press_, std::nullopt);
+    if (!press.target)
+        return;
+
+    bool tells_something = press.event.key != 0 || !press.event.text.IsEmpty();
+    bool is_used = tells_something && press.target->UseKey(press.event);
+    if (!is_used && press.key.code != 0 && !press.key.was_passed_on) {
+        passed_on_.set(press.key.code);
+        press.target->PassKeyOn(press.key, true);
+    }
+    if (press.release)
+        Release(*press.target, *press.release);
+}

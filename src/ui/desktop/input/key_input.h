@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ui/desktop/input/input_events.h"
+
+#include <bitset>
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+// A press or release as X tells it.
+struct RawKey {
+    uint32_t code = 0; // of X; 0 = there was none
+    uint32_t state = 0;
+    uint32_t time_ms = 0;
+    bool was_passed_on = false; // by the host, which doesn't want it back
+};
+
+// Where keys go.
+class KeyTarget {
+public:
+    virtual ~KeyTarget() = default;
+    virtual bool UseKey(const KeyEvent& event) = 0;
+    virtual void PassKeyOn(const RawKey& key, bool is_press) = 0; // to the host
+};
+
+// X tells of a key press, then SDL which key it is, then the keyboard's layout which text it makes, sometimes
+// a little later. This puts them together, and sends on to the host what the window has no use for.
+class KeyInput {
+public:
+    // In this order. Times are those of platform::steady_us().
+    void Press(std::shared_ptr<KeyTarget> target, const RawKey& key, int64_t now_us);
+    void Name(int32_t sdl_key);
+    void Type(const char* text);
+    void Release(KeyTarget& target, const RawKey& key);
+
+    // After all events that are there. A press that has waited longer than 10 ms for its text goes without.
+    void EndPoll(int64_t now_us);
+    int64_t DueTime() const { return press_ ? press_->due_us : INT64_MAX; }
+
+private:
+    struct Waiting {
+        std::shared_ptr<KeyTarget> target;
+        RawKey key = {};
+        int64_t due_us = 0;
+        KeyEvent event = {};
+        std::optional<RawKey> release = {};
+    };
+
+    void Finish();
+
+    std::optional<Waiting> press_;
+    std::weak_ptr<KeyTarget> last_target_; // of texts that come without a press
+    std::bitset<256> passed_on_; // presses whose release the host must get too
+};

@@ -1,0 +1,97 @@
+#include "ui/desktop/sdl_session.h"
+
+#include <SDL.h>
+#include <SDL_syswm.h>
+#include <X11/Xlib.h>
+#include <X11/extensions/XInput2.h>
+#include <algorithm>
+
+namespace {
+
+struct Hint {
+    const char* name;
+    const char* value;
+};
+
+constexpr Hint hints[] = {
+    // Otherwise SDL draws into nothing when there is no display.
+    {SDL_HINT_VIDEODRIVER, "x11"},
+    // The host has its own ways.
+    {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
+    {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
+    {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
+    // To show finished pixels, no graphics driver needs to live in the host.
+    {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
+};
+
+void forget_sdl()
+{
+    for (const Hint& hint : hints)
+        SDL_ResetHint(hint.name);
+    SDL_TLSCleanup(); // only threads that SDL itself has started do so alone
+}
+
+// SDL tells its connection only by way of a window.
+Display* find_display()
+{
+    SDL_Window* window = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN);
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    bool is_x11 = window && SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11;
+    if (window)
+        SDL_DestroyWindow(window);
+    return is_x11 ? info.info.x11.display : nullptr;
+}
+
+}
+
+std::unique_ptr<SDLSession> SDLSession::Start()
+{
+    for (const Hint& hint : hints)
+        SDL_SetHintWithPriority(hint.name, hint.value, SDL_HINT_OVERRIDE);
+    bool has_started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    Display* display = has_started ? find_display() : nullptr;
+    if (has_started && !display)
+        SDL_QuitSubSystem(SDL_INIT_VIDEO); // it was running already, without X
+    if (!display) {
+        forget_sdl();
+        return nullptr;
+    }
+    return std::unique_ptr<SDLSession>(new SDLSession(display));
+}
+
+SDLSession::SDLSession(Display* display) : display_(display), errors_(ConnectionNumber(display))
+{
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+    refuse_extended_input(display, DefaultRootWindow(display));
+}
+
+SDLSession::~SDLSession()
+{
+    HadError(); // SDL takes our handler away before the last errors have come
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    forget_sdl();
+}
+
+int SDLSession::Connection() const
+{
+    return ConnectionNumber(display_);
+}
+
+bool SDLSession::HadError()
+{
+    XSync(display_, False);
+    return errors_.HadError();
+}
+
+void refuse_extended_input(Display* display, unsigned long window)
+{
+    int count = 0;
+    XIEventMask* masks = XIGetSelectedEvents(display, window, &count);
+    if (!masks)
+        return;
+    for (XIEventMask* mask = masks; mask < masks + count; mask++)
+        std::fill_n(mask->mask, mask->mask_len, 0);
+    XISelectEvents(display, window, masks, count);
+    XFree(masks);
+}

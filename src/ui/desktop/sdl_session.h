@@ -1,0 +1,32 @@
+#pragma once
+
+#include "ui/desktop/x11_errors.h"
+
+#include <memory>
+
+struct _XDisplay;
+
+// SDL with its X connection, as long as this lives. On the user-interface thread.
+class SDLSession {
+public:
+    // Null without a display.
+    static std::unique_ptr<SDLSession> Start();
+    ~SDLSession();
+    SDLSession(const SDLSession&) = delete;
+
+    _XDisplay* XDisplay() const { return display_; }
+    int Connection() const; // can be read when events came
+
+    // Waits for X. True when it has refused something since the last time.
+    bool HadError();
+
+private:
+    explicit SDLSession(_XDisplay* display);
+
+    _XDisplay* display_;
+    X11ErrorGuard errors_;
+};
+
+// SDL listens to the extended input of a window and of the whole desktop: each move of the mouse anywhere
+// would wake us, and the window wouldn't get the plain events that PointerTracker needs.
+void refuse_extended_input(_XDisplay* display, unsigned long window);

@@ -1,0 +1,125 @@
+#include "ui/desktop/ui_thread.h"
+
+#include "framework/threads/event.h"
+#include "framework/threads/pending_calls.h"
+#include "platform/clock.h"
+#include "platform/message_box.h"
+#include "platform/poller.h"
+#include "ui/desktop/message_window.h"
+#include "ui/desktop/window_loop.h"
+
+#include <atomic>
+#include <mutex>
+
+namespace {
+
+constexpr const char* thread_name = "QuorvaneUI";
+
+std::mutex sdl_use; // held by the thread: a new one waits until the last one has given SDL back
+
+}
+
+struct UIThread::State {
+    void Run();
+
+    static thread_local State* own; // of the thread itself, null on all others
+    std::weak_ptr<UIThread> users;
+
+    PEvent has_started;
+    bool has_display = false; // valid from then on
+    std::atomic<bool> is_ending = false;
+    PendingCalls calls;
+    platform::Poller poller;
+    std::unique_ptr<WindowLoop> loop; // only for the thread itself
+};
+
+thread_local UIThread::State* UIThread::State::own = nullptr;
+
+void UIThread::State::Run()
+{
+    std::lock_guard lock(sdl_use);
+    own = this;
+    loop = WindowLoop::Start();
+    has_display = loop != nullptr;
+    if (has_display)
+        platform::set_message_box(show_message_window);
+    has_started.Signal();
+    while (has_display && !is_ending) {
+        calls.RunDue();
+        run_guarded(thread_name, [this] { loop->Run(platform::steady_us()); });
+        poller.Wait(loop->Connections(), loop->NextRun());
+    }
+    platform::set_message_box({});
+    calls.Close();
+    loop.reset();
+}
+
+std::shared_ptr<UIThread> UIThread::Get()
+{
+    if (State::own)
+        return State::own->users.lock(); // null when it has just let go of its last user
+
+    static std::mutex mutex;
+    static std::weak_ptr<UIThread> current;
+    std::lock_guard lock(mutex);
+    if (std::shared_ptr<UIThread> running = current.lock())
+        return running;
+
+    std::shared_ptr<UIThread> thread(new UIThread);
+    thread->state_->users = thread;
+    if (thread->thread_.Resume() != 0)
+        return nullptr;
+    thread->state_->has_started.Wait();
+    if (!thread->state_->has_display)
+        return nullptr;
+    current = thread;
+    return thread;
+}
+
+UIThread::UIThread()
+    : state_(std::make_shared<State>()), thread_(thread_name, [state = state_] { state->Run(); })
+{
+}
+
+UIThread::~UIThread()
+{
+    state_->is_ending = true;
+    state_->poller.Wake();
+}
+
+void UIThread::Post(std::function<void()> call)
+{
+    if (!call)
+        return;
+    state_->calls.Add([call = std::move(call)] { run_guarded(thread_name, call); });
+    state_->poller.Wake();
+}
+
+bool UIThread::Call(const std::function<void()>& call)
+{
+    if (IsCurrent()) {
+        call();
+        return true;
+    }
+    bool has_run = false;
+    PEvent done;
+    state_->calls.Add(
+        [&] {
+            run_guarded(thread_name, call);
+            has_run = true;
+        },
+        &done);
+    state_->poller.Wake();
+    done.Wait();
+    return has_run;
+}
+
+bool UIThread::IsCurrent()
+{
+    return State::own != nullptr;
+}
+
+WindowLoop& UIThread::Loop()
+{
+    return *state_->loop;
+}

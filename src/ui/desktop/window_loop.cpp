@@ -1,0 +1,143 @@
+#include "ui/desktop/window_loop.h"
+
+#include "platform/poller.h"
+#include "ui/desktop/drag/drop_window.h"
+#include "ui/desktop/native_window.h"
+#include "ui/desktop/sdl_session.h"
+
+#include <SDL.h>
+#include <SDL_syswm.h>
+#include <X11/Xlib.h>
+#include <algorithm>
+
+// By way of the window manager.
+static bool is_closed_by_user(const XEvent& event)
+{
+    Display* display = event.xany.display;
+    return event.type == ClientMessage
+        && event.xclient.message_type == XInternAtom(display, "WM_PROTOCOLS", False)
+        && static_cast<Atom>(event.xclient.data.l[0]) == XInternAtom(display, "WM_DELETE_WINDOW", False);
+}
+
+std::unique_ptr<WindowLoop> WindowLoop::Start()
+{
+    std::unique_ptr<SDLSession> session = SDLSession::Start();
+    return session ? std::unique_ptr<WindowLoop>(new WindowLoop(std::move(session))) : nullptr;
+}
+
+WindowLoop::WindowLoop(std::unique_ptr<SDLSession> session)
+    : session_(std::move(session)),
+      drops_(DropWindow::Open(
+          [this](NativeHandle window, const DragEvent& event) { HandleDrag(window, event); })),
+      connections_{session_->Connection()}
+{
+    if (drops_)
+        connections_.push_back(drops_->Descriptor());
+}
+
+WindowLoop::~WindowLoop() = default;
+
+std::shared_ptr<NativeWindow> WindowLoop::Open(NativeHandle host, int width, int height, WindowClient& client)
+{
+    std::shared_ptr<NativeWindow> window = NativeWindow::Open(*session_, host, width, height, client);
+    if (!window)
+        return nullptr;
+    windows_.push_back(window);
+    if (drops_)
+        drops_->Add(window->Handle());
+    return window;
+}
+
+void WindowLoop::Close(const std::shared_ptr<NativeWindow>& window)
+{
+    if (!window->IsOpen())
+        return;
+    if (drops_)
+        drops_->Remove(window->Handle());
+    window->Close();
+    std::erase(windows_, window);
+}
+
+// Taken away by the host or, when it is a window of its own, by the user.
+void WindowLoop::LoseWindow(const std::shared_ptr<NativeWindow>& window)
+{
+    if (!window->IsOpen())
+        return;
+    Close(window);
+    window->Client().OnHostGone();
+}
+
+void WindowLoop::Run(int64_t now_us)
+{
+    HandleEvents(now_us);
+    if (drops_)
+        drops_->HandleEvents();
+    if (windows_.empty() || now_us < next_frame_us_)
+        return;
+    next_frame_us_ += frame_us;
+    if (next_frame_us_ < now_us)
+        next_frame_us_ = now_us + frame_us; // don't make up for frames that were late
+    for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_))
+        window->RunFrame();
+}
+
+int64_t WindowLoop::NextRun() const
+{
+    if (XEventsQueued(session_->XDisplay(), QueuedAlready) > 0)
+        return 0; // they came while something else was read
+    return windows_.empty() ? platform::Poller::never : std::min(next_frame_us_, keys_.DueTime());
+}
+
+void WindowLoop::HandleEvents(int64_t now_us)
+{
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) {
+        switch (event.type) {
+        case SDL_SYSWMEVENT:
+            HandleX11Event(event.syswm.msg->msg.x11.event, now_us);
+            break;
+        case SDL_KEYDOWN:
+            keys_.Name(event.key.keysym.sym);
+            break;
+        case SDL_TEXTINPUT:
+            keys_.Type(event.text.text);
+            break;
+        }
+    }
+    keys_.EndPoll(now_us);
+}
+
+void WindowLoop::HandleX11Event(const XEvent& event, int64_t now_us)
+{
+    for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_)) {
+        bool is_own = event.xany.window == window->Handle();
+        if (!is_own && event.xany.window != window->Host())
+            continue;
+        if (event.type == DestroyNotify || is_closed_by_user(event))
+            LoseWindow(window);
+        else if (event.type == KeyPress || event.type == KeyRelease)
+            HandleKey(window, event, now_us);
+        else if (is_own)
+            window->HandleEvent(event);
+        else if (event.type == ConfigureNotify)
+            window->FollowHost(event.xconfigure.width, event.xconfigure.height);
+    }
+}
+
+void WindowLoop::HandleKey(const std::shared_ptr<NativeWindow>& window, const XEvent& event, int64_t now_us)
+{
+    const XKeyEvent& key = event.xkey;
+    RawKey raw{key.keycode, key.state, static_cast<uint32_t>(key.time), key.send_event != 0};
+    if (event.type == KeyPress)
+        keys_.Press(window, raw, now_us);
+    else
+        keys_.Release(*window, raw);
+}
+
+void WindowLoop::HandleDrag(NativeHandle handle, const DragEvent& event)
+{
+    for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_)) {
+        if (window->Handle() == handle && window->IsOpen())
+            window->Client().OnDrag(event);
+    }
+}

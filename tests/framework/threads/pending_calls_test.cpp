@@ -1,0 +1,44 @@
+#include "framework/threads/pending_calls.h"
+#include "platform/clock.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <thread>
+
+TEST(ThreadsPendingCalls, RunsWhatIsDueInOrder)
+{
+    std::string order;
+    PEvent done;
+    PendingCalls calls;
+    calls.Add([&] {
+        order += 'a';
+        calls.Add([&] { order += 'd'; });
+    });
+    calls.Add([&] { order += 'x'; }, nullptr, platform::steady_us() + 3'600'000'000);
+    calls.Add(nullptr, &done);
+    calls.Add([&] { order += 'b'; });
+    calls.RunDue();
+    done.Wait();
+    EXPECT_EQ(order, "ab");
+    calls.RunDue();
+    EXPECT_EQ(order, "abd");
+}
+
+TEST(ThreadsPendingCalls, ReleasesWhoWaitsForACallThatNeverRuns)
+{
+    PendingCalls calls;
+    PEvent asked;
+    std::thread waiting([&] {
+        for (int i = 0; i < 2; i++) { // before closing and afterwards
+            PEvent done;
+            calls.Add([] { ADD_FAILURE() << "ran after closing"; }, &done);
+            asked.Signal();
+            done.Wait();
+        }
+    });
+    asked.Wait();
+    calls.Close();
+    waiting.join();
+    calls.RunDue();
+}

@@ -1,0 +1,137 @@
+#include "framework/threads/event.h"
+#include "framework/threads/timer_thread.h"
+#include "platform/clock.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr uint32_t help = fourcc("help");
+constexpr int64_t a_day_us = 86'400'000'000;
+
+// Lets a test wait for calls and look at the counts that they were given.
+struct Calls {
+    std::vector<int> counts;
+    PEvent called;
+
+    TimerThread::Callback Callback(bool answer = true)
+    {
+        return [this, answer](int count) {
+            counts.push_back(count);
+            called.Signal();
+            return answer;
+        };
+    }
+};
+
+}
+
+TEST(ThreadsTimer, CallsNoEarlierThanDue)
+{
+    Calls calls;
+    TimerThread timers;
+    int64_t start_us = platform::steady_us();
+    timers.AddTimer(help, 5000, 0, TimerThread::repeat_forever, calls.Callback());
+    calls.called.Wait();
+    EXPECT_GE(platform::steady_us() - start_us, 5000);
+}
+
+TEST(ThreadsTimer, EndsARepetitionAtItsLimitOrAnswer)
+{
+    Calls limited;
+    Calls refused;
+    Calls without_period;
+    Calls last;
+    TimerThread timers;
+    timers.AddTimer(help, 0, 500, TimerThread::repeat_forever, refused.Callback(false));
+    timers.AddTimer(help, 0, 0, 3, without_period.Callback());
+    timers.AddTimer(help, 0, 500, 3, limited.Callback());
+    for (int i = 0; i < 3; i++)
+        limited.called.Wait();
+    timers.AddTimer(help, 1000, 0, 1, last.Callback()); // due after any further call of the others
+    last.called.Wait();
+    EXPECT_EQ(limited.counts, (std::vector{0, 1, 2}));
+    EXPECT_EQ(refused.counts, std::vector{0});
+    EXPECT_EQ(without_period.counts, std::vector{0});
+}
+
+TEST(ThreadsTimer, WaitsToBeRearmed)
+{
+    Calls calls;
+    TimerThread timers;
+    timers.AddTimer(help, 0, 1000, TimerThread::once_until_rearmed, calls.Callback());
+    calls.called.Wait();
+    sleep_us(3000);
+
+    timers.SetTimerPeriod(help, 100);
+    timers.PostHelpTick();
+    calls.called.Wait();
+
+    timers.SetTimerPeriod(help, a_day_us);
+    timers.PostHelpTick();
+    sleep_us(2000);
+    EXPECT_EQ(calls.counts, (std::vector{0, 1}));
+}
+
+TEST(ThreadsTimer, IsRearmedDuringItsCall)
+{
+    PEvent called;
+    TimerThread timers;
+    timers.AddTimer(help, 0, 100, TimerThread::once_until_rearmed, [&](int count) {
+        if (count == 0)
+            timers.PostHelpTick();
+        called.Signal();
+        return true;
+    });
+    called.Wait();
+    called.Wait();
+}
+
+TEST(ThreadsTimer, CallbacksMayAddAndRemoveTimers)
+{
+    std::atomic<TimerThread::TimerId> own = 0;
+    int own_calls = 0;
+    Calls removed;
+    Calls last;
+    TimerThread timers;
+    own = timers.AddTimer(help, 0, 100, TimerThread::repeat_forever, [&](int) {
+        own.wait(0);
+        own_calls++;
+        timers.RemoveTimer(timers.AddTimer(help, 0, 0, 1, removed.Callback()));
+        timers.RemoveTimer(own);
+        timers.RemoveTimer(own);
+        timers.AddTimer(help, 1000, 0, 1, last.Callback());
+        return true;
+    });
+    own.notify_one();
+    last.called.Wait();
+    EXPECT_EQ(own_calls, 1);
+    EXPECT_TRUE(removed.counts.empty());
+}
+
+TEST(ThreadsTimer, GoesOnAfterACallThatThrows)
+{
+    Calls next;
+    TimerThread timers;
+    timers.AddTimer(help, 0, 100, TimerThread::repeat_forever,
+        [](int) -> bool { throw std::runtime_error("no more calls"); });
+    timers.AddTimer(help, 1000, 0, 1, next.Callback());
+    next.called.Wait();
+}
+
+TEST(ThreadsTimer, EndsAfterTheCallInProgress)
+{
+    PEvent began;
+    std::atomic<bool> has_ended = false;
+    {
+        TimerThread timers;
+        timers.AddTimer(help, 0, 0, 1, [&](int) {
+            began.Signal();
+            sleep_us(2000);
+            return has_ended = true;
+        });
+        timers.AddTimer(help, a_day_us, 0, 1, [](int) { return true; });
+        began.Wait();
+    }
+    EXPECT_TRUE(has_ended);
+}

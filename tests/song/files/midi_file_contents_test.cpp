@@ -1,0 +1,247 @@
+#include "song/files/midi_file_contents.h"
+
+#include "tests/song/midi_bytes.h"
+#include "tests/song/midi_text.h"
+#include "tests/song/track_text.h"
+#include "tests/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+constexpr auto joined = MidiFileImport::Tracks::joined;
+constexpr auto separate = MidiFileImport::Tracks::separate;
+
+std::string text_of(const std::string& file, MidiFileImport::Tracks grouping = joined)
+{
+    return to_text(import_bytes(file, grouping));
+}
+
+}
+
+TEST(MidiFileImport, PairsNotes)
+{
+    struct Case {
+        int division;
+        const char* events;
+        const char* expected; // behind the record's name
+    };
+    const Case cases[] = {
+        {96, "00 90 3C 40 30 80 3C 00", " 60@0+48*64"},
+        {96, "00 90 3C 40 30 3C 00", " 60@0+48*64"},
+        {96, "00 90 3C 40", " 60@0+0*64"}, // never ended
+        {96, "00 90 3C 40 00 3C 00", " 60@0+1*64"}, // the shortest note
+        {480, "00 90 3C 40 00 3C 00", " 60@0+2*64"},
+        {96, "00 90 3C 40 30 3C 50 30 3C 00", " 60@0+48*64 60@48+48*80"}, // repeated while it sounds
+        {96, "00 90 3C 50 00 3C 64 10 3C 00", " 60@0+16*100"},
+        {96, "00 90 3C 64 00 3C 50 10 3C 00", " 60@0+16*100"},
+        {96, "00 80 3C 40", ""},
+        {96, "00 90 3C FF 10 90 FF 40 10 3C 00", " 60@0+32*127"}, // damaged
+        {96, "00 C0 07 00 C0 08", ""},
+    };
+    for (const Case& test : cases) {
+        std::string program = std::string(test.events).starts_with("00 C0") ? "7" : "-1";
+        EXPECT_EQ(text_of(midi_file(test.division, {test.events})),
+            "Track/0/" + program + ":" + test.expected + "\n")
+            << test.events;
+    }
+}
+
+TEST(MidiFileImport, GroupsNotesByTrackAndChannel)
+{
+    struct Case {
+        std::initializer_list<std::string_view> tracks;
+        const char* joined;
+        const char* separate;
+    };
+    const Case cases[] = {
+        // Two channels in one track: each note finds its own end.
+        {{"00 90 3C 40 00 99 24 40 10 90 3C 00 00 99 24 00 00 90 3D 40 08 3D 00"},
+            "Track/0/-1: 60@0+16*64 61@16+8*64\nTrack/9/-1: 36@0+16*64\n",
+            "/0/-1: 60@0+16*64 61@16+8*64\n/9/-1: 36@0+16*64\n"},
+        // Tracks without names
+        {{"00 90 3C 40 10 3C 00", "00 90 3E 40 10 3E 00"}, "Track/0/-1: 60@0+16*64\nTrack/0/-1: 62@0+16*64\n",
+            "/0/-1: 60@0+16*64\n/0/-1: 62@0+16*64\n"},
+        // Tracks of one name. The note that the first leaves open stays open.
+        {{"00 FF 03 01 41 20 90 3C 40", "00 FF 03 01 41 10 90 3C 40 10 3C 00"},
+            "A/0/-1: 60@32+0*64 60@16+16*64\n", "A/0/-1: 60@32+0*64\nA/0/-1: 60@16+16*64\n"},
+        // Different names
+        {{"00 FF 03 01 41 00 90 3C 40 10 3C 00", "00 FF 03 01 42 00 90 3C 40 10 3C 00"},
+            "A/0/-1: 60@0+16*64\nB/0/-1: 60@0+16*64\n", "A/0/-1: 60@0+16*64\nB/0/-1: 60@0+16*64\n"},
+        // The instrument's name serves where the track has none, also when it comes late.
+        {{"00 FF 04 01 49 00 90 3C 40", "00 90 3E 40 00 FF 04 01 4A 10 3E 00"},
+            "I/0/-1: 60@0+0*64\nJ/0/-1: 62@0+16*64\n", "I/0/-1: 60@0+0*64\nJ/0/-1: 62@0+16*64\n"},
+        // It names no record of an earlier track.
+        {{"00 90 3C 40", "00 FF 04 01 49 00 90 3E 40"}, "Track/0/-1: 60@0+0*64\nI/0/-1: 62@0+0*64\n",
+            "/0/-1: 60@0+0*64\nI/0/-1: 62@0+0*64\n"},
+        // Controllers alone: only those that shape the sound, and pitch bends
+        {{"00 B0 07 40", "00 B1 20 40", "00 E2 00 40"}, "", "/0/-1:\n/2/-1:\n"},
+    };
+    for (const Case& test : cases) {
+        std::string file = midi_file(96, test.tracks);
+        EXPECT_EQ(text_of(file), test.joined) << *test.tracks.begin();
+        EXPECT_EQ(text_of(file, separate), test.separate) << *test.tracks.begin();
+    }
+}
+
+TEST(MidiFileImport, KeepsTempoMetreAndMarkers)
+{
+    MidiFileImport plain = import_bytes(midi_file(96, {"00 90 3C 40"}));
+    EXPECT_EQ(plain.tempo, 120);
+    EXPECT_EQ(plain.numerator, 4);
+    EXPECT_EQ(plain.denominator, 4);
+
+    MidiFileImport import = import_bytes(midi_file(96,
+        {"00 FF 58 04 06 03 18 08 00 FF 51 03 07 A1 20 10 FF 51 03 06 1A 80 10 FF 06 02 41 6D 00 FF 51 03 00 "
+         "00 00"}));
+    EXPECT_EQ(import.tempo, 150);
+    EXPECT_EQ(import.numerator, 6);
+    EXPECT_EQ(import.denominator, 8);
+    ASSERT_EQ(import.markers.size(), 1u);
+    EXPECT_EQ(import.markers[0].time, 32);
+    EXPECT_EQ(import.markers[0].text, "Am");
+
+    EXPECT_EQ(import_bytes(midi_file(96, {"00 FF 58 04 04 28 18 08"})).denominator, 0);
+}
+
+TEST(MidiFileImport, BuildsASongWithATrackForEachRecord)
+{
+    std::string file = midi_file(480,
+        {"00 FF 58 04 06 03 18 08 00 FF 51 03 06 1A 80",
+            "00 C0 18 00 FF 03 04 42 61 73 73 87 40 90 3C 40 81 70 3C 00", // at 960 for 240 ticks
+            "00 C9 00 00 99 24 7F"});
+    std::shared_ptr<Song> song = import_bytes(file).BuildSong();
+    SongFragment& root = song->Root();
+    EXPECT_EQ(structure_text(root), "Imported(Part 1(Line 1(Line 1A:768)))");
+    EXPECT_EQ(root.tempo, 150);
+    EXPECT_EQ(root.time_signature, (TimeSignature{6, 8}));
+    EXPECT_EQ(root.GetScale().name, "Major");
+
+    ASSERT_EQ(song->Tracks().Count(), 2);
+    const Track& bass = *song->GetTrack(0);
+    EXPECT_EQ(bass.name, "Bass");
+    EXPECT_EQ(bass.instrument.name, "Nylon Guitar");
+    EXPECT_EQ(bass.program, 25);
+    const PhraseDef& phrase = bass.Instances().at(0)->def;
+    EXPECT_EQ(phrase.name, "midi");
+    EXPECT_EQ(phrase.length, 768);
+    EXPECT_EQ(to_text(phrase.notes), "C4:512+128");
+    EXPECT_EQ(phrase.notes.events[0].level, 64);
+    const Track& drums = *song->GetTrack(1);
+    EXPECT_EQ(drums.name, "Track");
+    EXPECT_EQ(drums.instrument.channel, 9);
+    EXPECT_EQ(to_text(drums.Instances().at(0)->def.notes), "C2:0+0");
+}
+
+TEST(MidiFileImport, BuildsSongsOfAnyFile)
+{
+    struct Case {
+        std::string file;
+        const char* structure; // nothing: no song
+        float tempo = 120;
+        TimeSignature time_signature = {4, 4};
+    };
+    const Case cases[] = {
+        {"", ""},
+        {"Dear diary, today was a long day.", ""},
+        {midi_file(0, {"00 90 3C 40"}), ""},
+        {midi_file(0xE728, {"00 90 3C 40"}), ""}, // counts video frames
+        {midi_file(96, {}), "Imported"},
+        {midi_file(96, {"60 90 3C 40"}), "Imported(Part 1(Line 1(Line 1A:512)))"}, // never ended
+        {midi_file(96, {"FF FF FF 7F 90 3C 40 FF FF FF 7F 3C 00"}),
+            "Imported(Part 1(Line 1(Line 1A:8388607)))"},
+        {midi_file(96, {"00 FF 51 03 B7 1B 00 00 FF 58 04 00 03 18 08"}), "Imported", 120, {4, 8}}, // 5 bpm
+        {midi_file(96, {"00 FF 51 03 00 01 00 00 FF 58 04 03 06 18 08"}), "Imported", 120, {4, 4}},
+    };
+    for (const Case& test : cases) {
+        std::shared_ptr<Song> song = import_bytes(test.file).BuildSong();
+        ASSERT_EQ(song == nullptr, *test.structure == 0) << test.structure;
+        if (!song)
+            continue;
+        EXPECT_EQ(structure_text(song->Root()).substr(0, std::strlen(test.structure)), test.structure);
+        EXPECT_EQ(song->Root().tempo, test.tempo);
+        EXPECT_EQ(song->Root().time_signature, test.time_signature);
+    }
+}
+
+TEST(MidiFileImport, FollowsTheTempoAndTheMetreOfTheFile)
+{
+    std::string file = midi_file(96,
+        {"00 FF 51 03 07 A1 20 83 00 FF 51 03 06 1A 80 83 00 FF 51 03 06 1A 80 60 FF 51 03 00 00 01",
+            "00 FF 58 04 03 02 18 08 83 00 FF 58 04 06 03 18 08 83 00 FF 58 04 06 07 18 08 86 00 90 3C 40"});
+    std::shared_ptr<Song> song = import_bytes(file).BuildSong();
+    EXPECT_EQ(structure_text(song->Root()), "Imported(Part 1(Line 1(Line 1A:1024 Line 1B:3328)))");
+    EXPECT_EQ(song->TempoAt(1023), 120);
+    EXPECT_EQ(song->TempoAt(1024), 150);
+    EXPECT_EQ(song->Root().FindAt(1023)->GetTimeSignature(), (TimeSignature{3, 4}));
+    EXPECT_EQ(song->Root().FindAt(1024)->GetTimeSignature(), (TimeSignature{6, 8}));
+}
+
+// A file may count finer than a song.
+TEST(MidiFileImport, JoinsNotesThatBeginTogetherInTheSong)
+{
+    std::string file = midi_file(960, {"00 90 3C 64 01 3C 00 01 3C 7F 01 3C 00 00 3C 01 87 3D 3C 00"});
+    const PhraseNoteList notes = import_bytes(file).BuildSong()->GetTrack(0)->Instances().at(0)->def.notes;
+    EXPECT_EQ(to_text(notes), "C4:0+256");
+    EXPECT_EQ(notes.events[0].level, 127);
+}
+
+TEST(MidiFileImport, TurnsTimesIntoSongTicks)
+{
+    MidiFileImport import = import_bytes(midi_file(480, {"00 90 3C 40"}));
+    EXPECT_EQ(import.ToSongTicks(960), 512);
+    EXPECT_EQ(import.ToSongTicks(1), 0);
+    EXPECT_EQ(import.ToSongTicks(int64_t{1} << 62), 0x7FFFFF);
+}
+
+TEST(MidiFileImport, RefusesWhatIsNoMusicAnyMore)
+{
+    std::string note = from_hex("01 90 3C 40");
+    std::string many_tracks = midi_file(96, {});
+    for (int i = 0; i < 2000; i++)
+        many_tracks += midi_chunk("MTrk", note);
+    std::string many_notes = note;
+    std::string repeated_note = from_hex("01 3C 40");
+    for (int i = 0; i < 500'000; i++)
+        many_notes += repeated_note;
+    for (const std::string& file : {many_tracks, midi_file(96, {}) + midi_chunk("MTrk", many_notes)}) {
+        MidiFileImport import = import_bytes(file);
+        EXPECT_EQ(import.errors, "The MIDI file is too large.");
+        EXPECT_EQ(import.division, 0);
+    }
+
+    TempFolder folder;
+    std::string path = folder.Write("large.mid", midi_file(96, {"00 90 3C 40"}));
+    std::filesystem::resize_file(path, int64_t{1} << 36); // takes no place on the disk
+    EXPECT_EQ(MidiFileImport(PString(path)).errors, "The MIDI file is too large.");
+}
+
+TEST(MidiFileImport, TakesAnyBytes)
+{
+    std::string valid = midi_file(480,
+        {"00 FF 03 01 41 00 FF 58 04 06 03 18 08 00 FF 51 03 07 A1 20",
+            "00 C0 05 10 90 3C 40 81 40 3C 00 00 91 3C 40 05 90 3C 7F 00 FF 04 01 42 00 FF 06 01 43"});
+    auto import = [](const std::string& file) {
+        for (auto grouping : {joined, separate}) {
+            MidiFileImport result = import_bytes(file, grouping);
+            for (const PMIDITrackInfo& track : result.tracks) {
+                for (const midi_import_event& note : track.events)
+                    EXPECT_GE(note.length, 0);
+            }
+        }
+    };
+    for (size_t size = 0; size <= valid.size(); size++) {
+        import(valid.substr(0, size));
+        import_bytes(valid.substr(0, size)).BuildSong();
+    }
+    std::mt19937 random(1);
+    for (int i = 0; i < 10000; i++) {
+        std::string changed = valid;
+        changed[random() % changed.size()] = static_cast<char>(random());
+        import(changed);
+        if (i % 20 == 0)
+            import_bytes(changed).BuildSong();
+    }
+}

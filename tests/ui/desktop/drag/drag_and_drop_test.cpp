@@ -1,0 +1,79 @@
+#include "tests/ui/desktop/drag/drag_peers.h"
+#include "tests/ui/desktop/recording_client.h"
+#include "tests/x_server.h"
+#include "ui/desktop/platform_window.h"
+
+#include <future>
+#include <gtest/gtest.h>
+
+namespace {
+
+// Our window inside that of a host, at (130, 90) on the screen, and another program beside them.
+class ThreadsDragAndDrop : public testing::Test {
+protected:
+    ThreadsDragAndDrop()
+    {
+        XServer::Start();
+        XServer::Do("mousemove 5 5");
+        host = std::make_unique<DropHost>(100, 50, true);
+        other = std::make_unique<DropHost>(500, 50, true);
+        window = PlatformWindow::Open(host->inner, 200, 100, client);
+    }
+    void SetUp() override { ASSERT_TRUE(window && client.WaitForFrames(2)); }
+
+    // The user presses the button in our window, which drags a file out.
+    std::future<bool> DragOut()
+    {
+        XServer::Do("mousemove 140 95 mousedown 1");
+        EXPECT_TRUE(client.Saw("press 10 5 button 1 clicks 1 modifiers 0"));
+        return std::async(std::launch::async,
+            [this] { return window->DragFilesOut(std::vector<std::string>{"/tmp/a.mid"}, nullptr, 0, 0); });
+    }
+
+    // Until the peer has written this down. False after five seconds.
+    bool Saw(DragPeer& peer, const std::string& line)
+    {
+        for (int i = 0; i < 50'000 && std::ranges::count(peer.lines, line) == 0; i++) {
+            peer.HandleEvents();
+            std::this_thread::sleep_for(std::chrono::microseconds(100));
+        }
+        return std::ranges::count(peer.lines, line) != 0;
+    }
+
+    std::unique_ptr<DropHost> host;
+    std::unique_ptr<DropHost> other;
+    RecordingClient client;
+    std::unique_ptr<PlatformWindow> window;
+};
+
+}
+
+TEST_F(ThreadsDragAndDrop, BringsFilesToTheWindow)
+{
+    FileManager files("file:///tmp/a.mid\r\n");
+    files.Enter(host->outer);
+    files.MoveTo(150, 100);
+    EXPECT_TRUE(Saw(files, "status 1"));
+    EXPECT_TRUE(client.Saw("over 20 10 /tmp/a.mid"));
+    files.Drop();
+    EXPECT_TRUE(Saw(files, "finished 1"));
+    EXPECT_TRUE(client.Saw("dropped 20 10 /tmp/a.mid"));
+
+    window.reset();
+    EXPECT_EQ(host->Read(host->outer, "XdndProxy"), 0u);
+}
+
+TEST_F(ThreadsDragAndDrop, TakesFilesToOtherPrograms)
+{
+    std::future<bool> result = DragOut();
+    EXPECT_TRUE(client.Saw("over 10 5 /tmp/a.mid"));
+    XServer::Do("mousemove 110 60"); // the host's own part
+    EXPECT_TRUE(Saw(*host, "over 110 60"));
+    EXPECT_TRUE(client.Saw("left 10 5"));
+    XServer::Do("mousemove 510 60");
+    EXPECT_TRUE(Saw(*other, "over 510 60"));
+    XServer::Do("mouseup 1");
+    EXPECT_TRUE(Saw(*other, "dropped file:///tmp/a.mid\r\n"));
+    EXPECT_TRUE(result.get());
+    EXPECT_TRUE(client.Saw("release 380 -30")); // nobody else would have told
+}

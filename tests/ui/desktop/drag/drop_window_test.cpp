@@ -1,0 +1,300 @@
+#include "ui/desktop/drag/drop_window.h"
+
+#include "tests/ui/desktop/drag/drag_peers.h"
+#include "tests/x_server.h"
+
+#include <algorithm>
+#include <functional>
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+// A drop window and the programs around it, which handle their events in turn. The plug-in's window lies at
+// (130, 90) on the screen, 200 wide and 100 high.
+class DropWindowTest : public testing::Test {
+protected:
+    DropWindowTest()
+    {
+        XServer::Start();
+        drops = DropWindow::Open([this](NativeHandle window, const DragEvent& event) {
+            const char* names[] = {"over", "left", "dropped"};
+            std::string line = names[static_cast<int>(event.action)];
+            line += " " + std::to_string(static_cast<int>(event.at.x)) + " "
+                + std::to_string(static_cast<int>(event.at.y));
+            for (const std::string& file : event.files)
+                line += " " + file;
+            heard.push_back(line);
+            if (on_event)
+                on_event(window);
+        });
+    }
+
+    void HandleEvents(const std::vector<DragPeer*>& peers)
+    {
+        drops->HandleEvents();
+        for (DragPeer* peer : peers)
+            peer->HandleEvents();
+    }
+
+    // False after five seconds.
+    bool Wait(const std::vector<DragPeer*>& peers, const std::function<bool()>& has_come)
+    {
+        auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        while (!has_come()) {
+            if (std::chrono::steady_clock::now() > end)
+                return false;
+            HandleEvents(peers);
+            std::this_thread::sleep_for(std::chrono::microseconds(100));
+        }
+        return true;
+    }
+
+    // The answer to a file manager's last message.
+    std::string Answer(FileManager& files, DragPeer* host = nullptr)
+    {
+        std::vector<DragPeer*> peers{&files};
+        if (host)
+            peers.push_back(host);
+        Wait(peers, [&] { return !files.lines.empty(); });
+        Lines lines = files.Lines();
+        return lines.empty() ? "nothing" : lines[0];
+    }
+
+    Lines Heard() { return std::exchange(heard, {}); }
+
+    Lines heard;
+    std::function<void(NativeHandle)> on_event;
+    std::unique_ptr<DropWindow> drops;
+};
+
+constexpr const char* two_files = "file:///tmp/a%20b.mid\r\nfile:///tmp/c.mid\r\n";
+
+}
+
+TEST_F(DropWindowTest, TakesFilesFromWhoSpeaksToTheHostsWindow)
+{
+    for (bool takes_drops : {true, false}) {
+        DropHost host(100, 50, takes_drops);
+        drops->Add(host.inner);
+        FileManager files(two_files);
+        files.Enter(host.outer);
+        files.MoveTo(140, 95);
+        EXPECT_EQ(Answer(files), "status 1");
+        files.MoveTo(150, 100);
+        EXPECT_EQ(Answer(files), "status 1");
+        files.Drop();
+        EXPECT_EQ(Answer(files), "finished 1");
+        EXPECT_EQ(Heard(),
+            (Lines{"over 10 5 /tmp/a b.mid /tmp/c.mid", "over 20 10 /tmp/a b.mid /tmp/c.mid",
+                "dropped 20 10 /tmp/a b.mid /tmp/c.mid"}));
+        EXPECT_EQ(host.Lines(), Lines());
+        drops->Remove(host.inner);
+    }
+}
+
+TEST_F(DropWindowTest, LeavesTheHostItsOwnDrops)
+{
+    DropHost host(100, 50, true);
+    host.Write(host.outer, "XdndAware", XA_ATOM, 4);
+    drops->Add(host.inner);
+    FileManager files(two_files);
+    files.Enter(host.outer);
+    files.MoveTo(110, 60);
+    EXPECT_EQ(Answer(files, &host), "status 1");
+    files.MoveTo(140, 95);
+    EXPECT_EQ(Answer(files, &host), "status 1");
+    files.MoveTo(111, 61);
+    EXPECT_EQ(Answer(files, &host), "status 1");
+    files.Drop();
+    EXPECT_EQ(Answer(files, &host), "finished 1");
+    EXPECT_EQ(host.Lines(),
+        (Lines{"enter 4", "over 110 60", "leave", "enter 4", "over 111 61",
+            std::string("dropped ") + two_files}));
+    EXPECT_EQ(Heard(), (Lines{"over 10 5 /tmp/a b.mid /tmp/c.mid", "left 10 5"}));
+}
+
+TEST_F(DropWindowTest, RefusesForAHostThatTakesNoDropsUntilItDoes)
+{
+    DropHost host(100, 50, false);
+    drops->Add(host.inner);
+    FileManager files(two_files);
+    files.Enter(host.outer);
+    files.MoveTo(110, 60);
+    EXPECT_EQ(Answer(files, &host), "status 0");
+    files.Drop();
+    EXPECT_EQ(Answer(files, &host), "finished 0");
+    EXPECT_EQ(host.Lines(), Lines());
+
+    host.Write(host.outer, "XdndAware", XA_ATOM, 5);
+    files.Enter(host.outer);
+    files.MoveTo(110, 60);
+    EXPECT_EQ(Answer(files, &host), "status 1");
+    drops->Remove(host.inner);
+    EXPECT_EQ(host.Read(host.outer, "XdndAware"), 5u);
+}
+
+TEST_F(DropWindowTest, CallsEverythingButFilesSomethingElse)
+{
+    DropHost host(100, 50, true);
+    drops->Add(host.inner);
+    struct {
+        const char* data;
+        const char* type;
+    } cases[] = {{"words", "text/plain"}, {"https://example.org/song.mid\r\n", "text/uri-list"},
+        {"", "text/uri-list"}};
+    for (const auto& other : cases) {
+        FileManager text(other.data, other.type);
+        text.Enter(host.outer);
+        text.MoveTo(140, 95);
+        EXPECT_EQ(Answer(text), "status 0");
+        EXPECT_EQ(Heard(), Lines{"over 10 5"});
+        text.Drop(); // although it isn't welcome
+        EXPECT_EQ(Answer(text), "finished 0");
+        EXPECT_EQ(Heard(), Lines{"left 10 5"});
+    }
+}
+
+// Another program may have put a proxy there before, or afterwards.
+TEST_F(DropWindowTest, LeavesTheHostsWindowsAsTheyWere)
+{
+    DropHost host(100, 50, false);
+    DropHost before(500, 50, true);
+    DropHost after(500, 300, true);
+    before.Write(before.outer, "XdndProxy", XA_WINDOW, before.outer);
+    after.Write(after.outer, "XdndProxy", XA_WINDOW, after.outer);
+
+    drops->Add(host.inner);
+    EXPECT_NE(host.Read(host.outer, "XdndProxy"), 0u);
+    EXPECT_EQ(host.Read(host.outer, "XdndAware"), 5u);
+    drops->Remove(host.inner);
+    EXPECT_EQ(host.Read(host.outer, "XdndProxy"), 0u);
+    EXPECT_EQ(host.Read(host.outer, "XdndAware"), 0u);
+    EXPECT_EQ(host.Read(host.inner, "XdndProxy"), 0u);
+
+    host.Write(host.outer, "XdndProxy", XA_WINDOW, before.outer);
+    drops->Add(host.inner);
+    FileManager files(two_files);
+    files.Enter(host.outer);
+    files.MoveTo(110, 60);
+    EXPECT_EQ(Answer(files, &before), "status 1");
+    EXPECT_EQ(before.Lines(), (Lines{"enter 5", "over 110 60"}));
+    drops.reset();
+    EXPECT_EQ(host.Read(host.outer, "XdndProxy"), before.outer);
+
+    drops = DropWindow::Open([](NativeHandle, const DragEvent&) {});
+    drops->Add(host.inner);
+    host.Write(host.outer, "XdndProxy", XA_WINDOW, after.outer);
+    drops->Remove(host.inner);
+    EXPECT_EQ(host.Read(host.outer, "XdndProxy"), after.outer);
+}
+
+TEST_F(DropWindowTest, FollowsTheHostsWindows)
+{
+    DropHost host(100, 50, false);
+    DropHost frame(500, 50, false);
+    drops->Add(host.inner);
+    XReparentWindow(host.display, host.outer, frame.outer, 0, 0);
+    XSync(host.display, False);
+    EXPECT_TRUE(Wait(
+        {}, [&] { return frame.Read(frame.outer, "XdndProxy") && !host.Read(host.outer, "XdndProxy"); }));
+
+    // A window manager says which one is the host's inside its own.
+    host.Write(host.outer, "WM_STATE", XA_CARDINAL, 1);
+    EXPECT_TRUE(Wait(
+        {}, [&] { return host.Read(host.outer, "XdndProxy") && !frame.Read(frame.outer, "XdndProxy"); }));
+}
+
+TEST_F(DropWindowTest, OutlivesPeersThatVanish)
+{
+    DropHost host(100, 50, true);
+    drops->Add(host.inner);
+    {
+        FileManager files(two_files);
+        files.Enter(host.outer);
+        files.MoveTo(140, 95);
+        EXPECT_EQ(Answer(files), "status 1");
+    }
+    EXPECT_TRUE(Wait({}, [&] { return heard.size() == 2; }));
+    EXPECT_EQ(Heard().back(), "left 10 5");
+    {
+        FileManager files(two_files);
+        files.Enter(host.outer);
+        files.MoveTo(140, 95);
+    }
+    HandleEvents({});
+
+    FileManager files(two_files);
+    files.Enter(host.outer);
+    files.MoveTo(110, 60);
+    EXPECT_EQ(Answer(files, &host), "status 1");
+    host.Die();
+    files.MoveTo(112, 60);
+    files.Drop();
+    HandleEvents({&files});
+    drops->Remove(host.inner);
+    EXPECT_EQ(Heard(), Lines());
+}
+
+TEST_F(DropWindowTest, LetsWindowsBeRemovedAtAnyTime)
+{
+    DropHost host(100, 50, true);
+    const std::string dropped = "dropped 10 5 /tmp/a b.mid /tmp/c.mid";
+    on_event = [&](NativeHandle window) {
+        if (heard.back() == dropped)
+            drops->Remove(window);
+    };
+    drops->Add(host.inner);
+    FileManager files(two_files);
+    files.Enter(host.outer);
+    files.MoveTo(140, 95);
+    files.Drop(); // without waiting for an answer
+    EXPECT_TRUE(Wait({&files}, [&] { return std::ranges::count(files.lines, "finished 1") == 1; }));
+    EXPECT_EQ(Heard().back(), dropped);
+    EXPECT_EQ(host.Read(host.outer, "XdndProxy"), 0u);
+
+    drops->Add(host.inner);
+    files.is_silent = true;
+    files.Enter(host.outer);
+    files.MoveTo(140, 95);
+    files.Drop();
+    HandleEvents({});
+    drops->Remove(host.inner);
+    EXPECT_TRUE(Wait({&files}, [&] { return std::ranges::count(files.lines, "finished 0") == 1; }));
+    EXPECT_EQ(Heard(), Lines());
+}
+
+TEST_F(DropWindowTest, WithstandsMessagesOfAnyContent)
+{
+    DropHost host(100, 50, true);
+    drops->Add(host.inner);
+    FileManager files(two_files);
+    files.Enter(host.outer);
+
+    std::mt19937 random(1);
+    std::vector<Atom> messages;
+    for (const char* name :
+        {"XdndEnter", "XdndPosition", "XdndLeave", "XdndDrop", "XdndStatus", "XdndFinished"})
+        messages.push_back(files.Name(name));
+    std::vector<long> values{0, -1, 1, 0x7fffffff, static_cast<long>(host.outer),
+        static_cast<long>(host.inner), static_cast<long>(files.window), static_cast<long>(files.receiver),
+        static_cast<long>(files.root), 140 << 16 | 95, 110 << 16 | 60};
+    auto any = [&](const auto& list) { return list[random() % list.size()]; };
+    for (int i = 0; i < 500; i++) {
+        Window window = random() % 2 ? host.outer : static_cast<Window>(any(values));
+        files.Send(files.receiver, window, any(messages),
+            {any(values), any(values), any(values), any(values), any(values)});
+        if (i % 50 == 0)
+            HandleEvents({&files, &host});
+    }
+    Wait({&files, &host}, [&] { return XPending(files.display) == 0; });
+    Heard();
+
+    FileManager sane(two_files);
+    sane.Enter(host.outer);
+    sane.MoveTo(140, 95);
+    EXPECT_EQ(Answer(sane, &host), "status 1");
+    EXPECT_EQ(Heard().back(), "over 10 5 /tmp/a b.mid /tmp/c.mid");
+}

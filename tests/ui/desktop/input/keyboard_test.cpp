@@ -1,0 +1,68 @@
+#include "ui/desktop/input/keyboard.h"
+
+#include "tests/x_server.h"
+#include "ui/desktop/ui_thread.h"
+
+#include <SDL_keycode.h>
+#include <gtest/gtest.h>
+
+TEST(Keyboard, GivesEachKeyItsCodeAndCharacter)
+{
+    struct Case {
+        int32_t key;
+        int code;
+        int character;
+        bool types;
+    };
+    constexpr Case cases[] = {
+        {SDLK_a, 'A', 'a', true},
+        {SDLK_SPACE, ' ', ' ', true},
+        {SDLK_7, '7', '7', true},
+        {SDLK_BACKSPACE, 8, 0, false},
+        {SDLK_KP_ENTER, 13, 0, false},
+        {SDLK_DELETE, 127, 0, false},
+        {SDLK_HOME, 1, 0, false},
+        {SDLK_RIGHT, 29, 0, false},
+        {SDLK_F12, 0x100C, 0, false},
+        {SDLK_F13, 0x100D, 0, false},
+        {SDLK_KP_MINUS, '-', '-', true},
+        {SDLK_KP_0, SDLK_KP_0, '0', true},
+        {SDLK_KP_9, SDLK_KP_9, '9', true},
+        {0xE9, 0xE9, 0, true}, // e with an acute accent
+        {SDLK_LSHIFT, 0, 0, false},
+    };
+    for (const Case& each : cases) {
+        EXPECT_EQ(ui_key_code(each.key), each.code) << each.key;
+        EXPECT_EQ(ui_key_char(each.key), each.character) << each.key;
+        EXPECT_EQ(ui_key_types(each.key), each.types) << each.key;
+    }
+}
+
+TEST(Keyboard, NamesKeysForUsers)
+{
+    struct Case {
+        int code;
+        const char* name;
+    };
+    constexpr Case cases[] = {{0, "Unknown"}, {65, "A"}, {32, "Space"}, {126, "~"}, {127, "Delete"},
+        {186, ";"}, {220, "\\"}, {0x1001, "F1"}, {0x100C, "F12"}, {0x100F, "F15"}, {0x200D, "Print"},
+        {300, "[300]"}, {0x1010, "[4112]"}};
+    for (const Case& each : cases)
+        EXPECT_EQ(ui_key_name(each.code), each.name);
+}
+
+TEST(ThreadsKeyboard, KnowsTheHeldKeysAndLocks)
+{
+    XServer::Start();
+    EXPECT_EQ(get_modifier_keys(), 0);
+    std::shared_ptr<UIThread> thread = UIThread::Get();
+    ASSERT_TRUE(thread);
+    XServer::Do("keydown Control_L keydown Alt_L key Caps_Lock");
+    EXPECT_EQ(get_modifier_keys(),
+        ModifierKey::ctrl | ModifierKey::left_ctrl | ModifierKey::alt | ModifierKey::left_alt
+            | ModifierKey::caps_lock);
+    XServer::Do("keyup Control_L keyup Alt_L key Caps_Lock key Num_Lock keydown Super_L");
+    EXPECT_EQ(get_modifier_keys(), ModifierKey::num_lock | ModifierKey::super | ModifierKey::left_super);
+    XServer::Do("key Num_Lock keyup Super_L");
+    EXPECT_EQ(get_modifier_keys(), 0);
+}

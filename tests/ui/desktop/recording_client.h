@@ -1,0 +1,121 @@
+#pragma once
+
+#include "ui/desktop/platform_window.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+// Writes down what a window tells, one line each, and fills it with one colour.
+class RecordingClient : public WindowClient {
+public:
+    PRect OnFrame(PBufferWindow& pixels) override
+    {
+        std::lock_guard lock(mutex_);
+        frames_++;
+        changed_.notify_all();
+        if (!is_dirty_)
+            return {};
+        is_dirty_ = false;
+        return buffer_fill_rect(pixels, FillMode::copy, color_, pixels.clip);
+    }
+    void OnPointer(const PointerEvent& event) override
+    {
+        const char* names[] = {"move", "press", "release", "leave"};
+        std::string line = names[static_cast<int>(event.action)] + Place(event.at);
+        if (event.action == PointerAction::press)
+            line += " button " + std::to_string(event.button) + " clicks " + std::to_string(event.clicks)
+                + " modifiers " + std::to_string(event.modifiers & 0xf);
+        Write(line);
+    }
+    void OnWheel(const WheelEvent& event) override
+    {
+        Write("wheel" + Place(event.at) + " " + std::to_string(static_cast<int>(event.delta)));
+    }
+    bool OnKey(const KeyEvent& event) override
+    {
+        Write("key " + std::to_string(event.key) + " " + std::to_string(event.character) + " '"
+            + event.text.CStr() + "' " + std::to_string(event.modifiers & 0xf));
+        std::lock_guard lock(mutex_);
+        return used_keys_.contains(event.key);
+    }
+    void OnDrag(const DragEvent& event) override
+    {
+        const char* names[] = {"over", "left", "dropped"};
+        std::string line = names[static_cast<int>(event.action)] + Place(event.at);
+        for (const std::string& file : event.files)
+            line += " " + file;
+        Write(line);
+    }
+    void OnResize(int width, int height) override
+    {
+        is_dirty_ = true;
+        Write("size " + std::to_string(width) + " " + std::to_string(height));
+    }
+    void OnHostGone() override { Write("host gone"); }
+
+    // Waits until this was told; what came before it is gone afterwards. False after ten seconds.
+    bool Saw(const std::string& line)
+    {
+        return Wait([&] {
+            auto found = std::find(lines_.begin(), lines_.end(), line);
+            if (found == lines_.end())
+                return false;
+            lines_.erase(lines_.begin(), found + 1);
+            return true;
+        });
+    }
+    bool WaitForFrames(int count)
+    {
+        std::unique_lock lock(mutex_);
+        int last = frames_ + count;
+        lock.unlock();
+        return Wait([&] { return frames_ >= last; });
+    }
+    void Paint(uint32_t color)
+    {
+        std::lock_guard lock(mutex_);
+        color_ = color;
+        is_dirty_ = true;
+    }
+    // Other keys are left to the host.
+    void UseKeys(std::set<int> keys)
+    {
+        std::lock_guard lock(mutex_);
+        used_keys_ = std::move(keys);
+    }
+    std::vector<std::string> Lines()
+    {
+        std::lock_guard lock(mutex_);
+        return lines_;
+    }
+
+private:
+    static std::string Place(PPoint at)
+    {
+        return " " + std::to_string(static_cast<int>(at.x)) + " " + std::to_string(static_cast<int>(at.y));
+    }
+    void Write(const std::string& line)
+    {
+        std::lock_guard lock(mutex_);
+        lines_.push_back(line);
+        changed_.notify_all();
+    }
+    bool Wait(const std::function<bool()>& has_come)
+    {
+        std::unique_lock lock(mutex_);
+        return changed_.wait_for(lock, std::chrono::seconds(10), has_come);
+    }
+
+    std::mutex mutex_;
+    std::condition_variable changed_;
+    std::vector<std::string> lines_;
+    std::set<int> used_keys_;
+    int frames_ = 0;
+    uint32_t color_ = 0xff203040;
+    bool is_dirty_ = true;
+};
