@@ -4,6 +4,16 @@ include(GoogleTest)
 
 set(QUORVANE_FOLDERS "")
 
+# Tests take longer to compile than to run: they are not optimized, and share one precompiled GoogleTest.
+# That needs the same macros everywhere, so all get those that the libraries of higher floors define.
+set(test_options -O0 ${SDL2_CFLAGS_OTHER} ${FLUIDSYNTH_CFLAGS_OTHER})
+file(CONFIGURE OUTPUT test_headers.cpp CONTENT "")
+add_executable(test_headers EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/test_headers.cpp)
+target_link_libraries(test_headers PRIVATE GTest::gtest_main)
+target_compile_options(test_headers PRIVATE ${test_options})
+target_precompile_headers(test_headers PRIVATE <gtest/gtest.h> <algorithm> <atomic> <chrono> <cmath>
+    <condition_variable> <filesystem> <functional> <mutex> <random> <ranges> <span> <thread>)
+
 # quorvane_keep_threaded(VARIABLE)
 # Leaves the test files that exercise threads in the list: the thread sanitizer runs nothing else.
 function(quorvane_keep_threaded variable)
@@ -44,6 +54,8 @@ function(quorvane_folder folder)
         add_executable(${name}_tests ${tests})
         target_include_directories(${name}_tests PRIVATE .)
         target_link_libraries(${name}_tests PRIVATE ${name} GTest::gtest_main)
+        target_compile_options(${name}_tests PRIVATE ${test_options})
+        target_precompile_headers(${name}_tests REUSE_FROM test_headers)
         gtest_discover_tests(${name}_tests TEST_PREFIX ${folder}: DISCOVERY_MODE PRE_TEST
             WORKING_DIRECTORY ${CMAKE_SOURCE_DIR} PROPERTIES TIMEOUT 120
             ENVIRONMENT LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/cmake/leaks_of_others.txt:print_suppressions=0)
