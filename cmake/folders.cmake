@@ -11,8 +11,11 @@ file(CONFIGURE OUTPUT test_headers.cpp CONTENT "")
 add_executable(test_headers EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/test_headers.cpp)
 target_link_libraries(test_headers PRIVATE GTest::gtest_main)
 target_compile_options(test_headers PRIVATE ${test_options})
-target_precompile_headers(test_headers PRIVATE <gtest/gtest.h> <algorithm> <atomic> <chrono> <cmath>
-    <condition_variable> <filesystem> <functional> <mutex> <random> <ranges> <span> <thread>)
+set(test_headers <gtest/gtest.h> <algorithm> <atomic> <chrono> <cmath> <condition_variable> <filesystem>
+    <functional> <mutex> <random> <ranges> <span> <thread>)
+target_precompile_headers(test_headers PRIVATE ${test_headers})
+# It never comes out the same twice, so the compiler cache knows it by what it is made of.
+file(CONFIGURE OUTPUT CMakeFiles/test_headers.dir/cmake_pch.hxx.gch.sum CONTENT "${GTest_VERSION} ${test_headers}")
 
 # quorvane_keep_threaded(VARIABLE)
 # Leaves the test files that exercise threads in the list: the thread sanitizer runs nothing else.
