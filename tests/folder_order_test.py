@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Fails when a folder of src/ includes one that stands above it, or speaks to a library that isn't its own,
-or when the README tells of other folders than there are."""
+or when ARCHITECTURE.md tells of other folders than there are."""
 import re
 import sys
 from pathlib import Path
@@ -21,10 +21,10 @@ reserved = {
     r"unistd\.h|sys/|pthread\.h|fcntl\.h|poll\.h|netdb\.h|dlfcn\.h": lambda path: floor_of(path) in ("platform", "host"),
 }
 
+sources = sorted(file for file in (root / "src").rglob("*") if file.suffix in (".h", ".cpp"))
+
 faults = []
-for file in sorted((root / "src").rglob("*")):
-    if file.suffix not in (".h", ".cpp"):
-        continue
+for file in sources:
     path = file.relative_to(root / "src")
     own = floor_of(path)
     if own is None:
@@ -39,10 +39,13 @@ for file in sorted((root / "src").rglob("*")):
             if re.match(pattern, included) and not allowed(path):
                 faults.append(f"{path}: may not include <{included}>")
 
-rows = re.findall(r"^\|.*", (root / "README.md").read_text(), re.M)
-told = set(re.findall(r"`(\w+)/`", "".join(rows)))
-for folder in sorted(told ^ {path.name for path in (root / "src").iterdir()}):
-    faults.append(f"README.md: its table of folders and src/ differ in {folder}/")
+# A folder's row begins with its path below src/: | `song/playback/` | what lives there |
+told = set(re.findall(r"^\| *`(\S+)/` *\|", (root / "ARCHITECTURE.md").read_text(), re.M))
+folders = {file.parent.relative_to(root / "src").as_posix() for file in sources}
+for folder in sorted(folders - told):
+    faults.append(f"ARCHITECTURE.md: the table of floors and rooms needs a row for `{folder}/`")
+for folder in sorted(told - folders):
+    faults.append(f"ARCHITECTURE.md: has a row for `{folder}/`, but src/{folder}/ has no source files")
 
 print("\n".join(faults) or f"{len(order)} floors in order")
 sys.exit(bool(faults))
