@@ -128,13 +128,14 @@ struct Edit {
 
 using List = PhraseNoteList;
 const Edit edits[] = {
-    {"Insert", [](List& list, Tools&) { list.Insert(PhraseNoteEvent(300, 900), true); }},
+    {"Insert", [](List& list, Tools&) { list.Insert(PhraseNoteEvent(300, 900), Insertion::merge); }},
     {"InsertLegato", [](List& list, Tools&) { list.InsertLegato(PhraseNoteEvent(300, 900)); }},
     {"PasteShifted", [](List& list, Tools& tools) { list.PasteShifted(tools.melody, 700); }},
     {"DuplicateSelected", [](List& list, Tools&) { list.DuplicateSelected(); }},
-    {"RemoveShortNotes", [](List& list, Tools&) { list.RemoveShortNotes(64, false); }},
+    {"RemoveShortNotes", [](List& list, Tools&) { list.RemoveShortNotes(64, Affect::all); }},
     {"RemoveDuplicates", [](List& list, Tools&) { list.RemoveDuplicates(); }},
-    {"QuantizeStarts", [](List& list, Tools&) { list.QuantizeStarts(1, 0.7f, true); }},
+    {"QuantizeStarts",
+        [](List& list, Tools&) { list.QuantizeStarts(QuantizeGrid::eighth, 0.7f, Affect::selected); }},
     {"SetTimingOffsets", [](List& list, Tools&) { list.SetTimingOffsets(20); }},
     {"ChangeGroove",
         [](List& list, Tools&) {
@@ -142,31 +143,35 @@ const Edit edits[] = {
             groove.positions[1] = 300;
             list.ChangeGroove(BeatTiming(), groove);
         }},
-    {"DotPairs", [](List& list, Tools&) { list.DotPairs(3); }},
+    {"DotPairs", [](List& list, Tools&) { list.DotPairs(Dotting::sixteenths); }},
     {"ExtractRhythm", [](List& list, Tools&) { list = list.ExtractRhythm(16); }},
-    {"ApplyRhythm", [](List& list, Tools& tools) { list.ApplyRhythm(tools.rhythm, true, false, true); }},
+    {"ApplyRhythm",
+        [](List& list, Tools& tools) {
+            list.ApplyRhythm(tools.rhythm, {.join_first = true, .keep_levels = true});
+        }},
     {"Rerhythmize", [](List& list, Tools& tools) { list = list.Rerhythmize(8, &tools.random); }},
-    {"SetLengths", [](List& list, Tools&) { list.SetLengths(0, false); }},
-    {"AddToLengths", [](List& list, Tools&) { list.AddToLengths(-300, false); }},
+    {"SetLengths", [](List& list, Tools&) { list.SetLengths(0, Affect::all); }},
+    {"AddToLengths", [](List& list, Tools&) { list.AddToLengths(-300, Affect::all); }},
     {"SetFixedLengths", [](List& list, Tools&) { list.SetFixedLengths(100); }},
     {"SetLengthsToNextStart", [](List& list, Tools&) { list.SetLengthsToNextStart(); }},
     {"TrimToNextStart", [](List& list, Tools&) { list.TrimToNextStart(); }},
     {"RandomizeLengths", [](List& list, Tools& tools) { list.RandomizeLengths(64, &tools.random); }},
     {"JoinSamePitch", [](List& list, Tools&) { list.JoinSamePitch(32); }},
     {"MergeSameNoteOverlaps", [](List& list, Tools&) { list.MergeSameNoteOverlaps(); }},
-    {"JoinWithNeighbour", [](List& list, Tools&) { list.JoinWithNeighbour(20, true); }},
+    {"JoinWithNeighbour", [](List& list, Tools&) { list.JoinWithNeighbour(20, Neighbour::previous); }},
     {"SplitEventAt", [](List& list, Tools&) { list.SplitEventAt(0, list.events[0].start + 20); }},
     {"InsertTime", [](List& list, Tools&) { list.InsertTime(700, 500); }},
     {"DeleteTime", [](List& list, Tools&) { list.DeleteTime(700, 500); }},
-    {"InsertRest", [](List& list, Tools&) { list.InsertRest(700, 200, true, false); }},
+    {"InsertRest", [](List& list, Tools&) { list.InsertRest(700, 200, {.restart = true}); }},
     {"ClipToLength", [](List& list, Tools&) { list.ClipToLength(); }},
     {"ClipToRange", [](List& list, Tools&) { list.ClipToRange(2000); }},
     {"CropToEvents", [](List& list, Tools&) { list.CropToEvents(); }},
     {"RepeatOrTruncate", [](List& list, Tools&) { list.RepeatOrTruncate(bar, phrase_length); }},
     {"ScaleTimes", [](List& list, Tools&) { list.ScaleTimes(phrase_length, 3000); }},
     {"RotateBy", [](List& list, Tools&) { list.RotateBy(-300, phrase_length, 64); }},
-    {"MirrorTimes", [](List& list, Tools&) { list.MirrorTimes(false); }},
-    {"MakeMonophonic", [](List& list, Tools& tools) { list.MakeMonophonic(2, -1, &tools.random); }},
+    {"MirrorTimes", [](List& list, Tools&) { list.MirrorTimes(Affect::all); }},
+    {"MakeMonophonic",
+        [](List& list, Tools& tools) { list.MakeMonophonic(Keep::random, -1, &tools.random); }},
     {"RepeatWithVariations",
         [](List& list, Tools& tools) {
             list.RepeatWithVariations(bar, phrase_length, 0x15051525, 0x5432, tools.random);
@@ -176,45 +181,59 @@ const Edit edits[] = {
             TArray<int> formula;
             const List before = list;
             before.SliceEvents({.slice_count = 8,
-                                   .boundary = 4,
+                                   .boundary = SliceBoundary::quarter,
                                    .reorderings = 5,
-                                   .notes = List::SliceNotes::split,
+                                   .notes = SliceNotes::split,
                                    .phrase_length = phrase_length},
                 &tools.random, formula, list);
         }},
     {"SliceEvents2",
         [](List& list, Tools&) {
             const List before = list;
-            before.SliceEvents2(8, 256, 6, List::SliceNotes::shorten, phrase_length, list);
+            before.SliceEvents2(8, 256, 6, SliceNotes::shorten, phrase_length, list);
         }},
     {"SetAbsoluteMiddleC", [](List& list, Tools&) { list.SetAbsoluteMiddleC(); }},
     {"ConvertToScaleDegrees", [](List& list, Tools& tools) { list.ConvertToScaleDegrees(&tools.scale); }},
     {"ConvertToAbsoluteNotes",
         [](List& list, Tools& tools) { list.ConvertToAbsoluteNotes(&tools.scale, tools.chords); }},
-    {"ShiftPitchIndex", [](List& list, Tools&) { list.ShiftPitchIndex(2, true); }},
-    {"MirrorPitches", [](List& list, Tools&) { list.MirrorPitches(false); }},
+    {"ShiftPitchIndex", [](List& list, Tools&) { list.ShiftPitchIndex(2, Affect::selected); }},
+    {"MirrorPitches", [](List& list, Tools&) { list.MirrorPitches(Affect::all); }},
     {"CloseIndexGaps", [](List& list, Tools&) { list.CloseIndexGaps(); }},
-    {"ScaleContour", [](List& list, Tools&) { list.ScaleContour(60, 1.5f, false); }},
-    {"FlattenContourStep", [](List& list, Tools&) { list.FlattenContourStep(false); }},
-    {"KeepTopNotePerGroup", [](List& list, Tools&) { list.KeepTopNotePerGroup(8, false); }},
-    {"RandomStepTranspose", [](List& list, Tools&) { list.RandomStepTranspose(4, 8, false); }},
+    {"ScaleContour", [](List& list, Tools&) { list.ScaleContour(60, 1.5f, Affect::all); }},
+    {"FlattenContourStep", [](List& list, Tools&) { list.FlattenContourStep(Affect::all); }},
+    {"KeepTopNotePerGroup", [](List& list, Tools&) { list.KeepTopNotePerGroup(8, Affect::all); }},
+    {"RandomStepTranspose", [](List& list, Tools&) { list.RandomStepTranspose(4, 8, Affect::all); }},
     {"RandomIntervalTranspose",
-        [](List& list, Tools&) { list.RandomIntervalTranspose(0, false, 0x55, 0x22, false); }},
-    {"AdjustLevels", [](List& list, Tools&) { list.AdjustLevels(-200, 0, false); }},
-    {"AccentByPosition", [](List& list, Tools&) { list.AccentByPosition(256, 8, 255, 40, false); }},
-    {"AccentByGroup", [](List& list, Tools&) { list.AccentByGroup(3, 8, 255, 40, false); }},
-    {"RandomizeLevels", [](List& list, Tools&) { list.RandomizeLevels(0.5f, false); }},
-    {"RandomizeGroupLevels", [](List& list, Tools&) { list.RandomizeGroupLevels(0.5f, 8, false); }},
+        [](List& list, Tools&) {
+            list.RandomIntervalTranspose(0, {.up_mask = 0x55, .down_mask = 0x22}, Affect::all);
+        }},
+    {"AdjustLevels", [](List& list, Tools&) { list.AdjustLevels(-200, 0, Affect::all); }},
+    {"AccentByPosition", [](List& list, Tools&) { list.AccentByPosition(256, 8, 255, 40, Affect::all); }},
+    {"AccentByGroup", [](List& list, Tools&) { list.AccentByGroup(3, 8, 255, 40, Affect::all); }},
+    {"RandomizeLevels", [](List& list, Tools&) { list.RandomizeLevels(0.5f, Affect::all); }},
+    {"RandomizeGroupLevels", [](List& list, Tools&) { list.RandomizeGroupLevels(0.5f, 8, Affect::all); }},
     {"Humanize", [](List& list, Tools& tools) { list.Humanize(80, 50, 50, &tools.random); }},
-    {"OffsetRandomly", [](List& list, Tools& tools) { list.OffsetRandomly(60, 2, 0, false, &tools.random); }},
+    {"OffsetRandomly",
+        [](List& list, Tools& tools) {
+            list.OffsetRandomly(60, NoteTimes::both, 0, Affect::all, &tools.random);
+        }},
     {"OffsetGroupsRandomly",
-        [](List& list, Tools& tools) { list.OffsetGroupsRandomly(60, 2, 8, false, &tools.random); }},
+        [](List& list, Tools& tools) {
+            list.OffsetGroupsRandomly(60, NoteTimes::both, 8, Affect::all, &tools.random);
+        }},
     {"AddRandomNote", [](List& list, Tools& tools) { list.AddRandomNote(&tools.random); }},
     {"InsertConnectingNotes",
-        [](List& list, Tools& tools) { list.InsertConnectingNotes(10, 5, 32, &tools.random); }},
+        [](List& list, Tools& tools) {
+            list.InsertConnectingNotes(10, Connect::around_from_opposite, 32, &tools.random);
+        }},
     {"AddApproachNotes",
-        [](List& list, Tools& tools) { list.AddApproachNotes(2, 0, 64, &tools.random, 64, tools.scale); }},
-    {"ApplyMelody", [](List& list, Tools& tools) { list.ApplyMelody(tools.melody, true, true, false); }},
+        [](List& list, Tools& tools) {
+            list.AddApproachNotes(2, Approach::from_previous, 64, &tools.random, 64, tools.scale);
+        }},
+    {"ApplyMelody",
+        [](List& list, Tools& tools) {
+            list.ApplyMelody(tools.melody, {.all_notes = true, .use_accent = true});
+        }},
     {"ApplyShape", [](List& list, Tools& tools) { list.ApplyShape(tools.melody, tools.rhythm); }},
 };
 

@@ -36,7 +36,7 @@ template <typename Edit> static void measure(benchmark::State& state, Edit edit)
 static void Quantize(benchmark::State& state)
 {
     measure(state, [](PhraseNoteList& list) {
-        list.QuantizeStarts(2, 1, false);
+        list.QuantizeStarts(QuantizeGrid::sixteenth, 1, Affect::all);
         list.ClipToLength();
     });
 }
@@ -47,7 +47,7 @@ static void QuantizeLeavingLockedNotes(benchmark::State& state)
     measure(state, [](PhraseNoteList& list) {
         for (int i = 0; i < list.events.Count(); i += 5)
             list.events[i].flags |= note_locked;
-        list.QuantizeStarts(0, 1, false);
+        list.QuantizeStarts(QuantizeGrid::quarter, 1, Affect::all);
     });
 }
 BENCHMARK(QuantizeLeavingLockedNotes)->Unit(benchmark::kMillisecond);
@@ -75,15 +75,14 @@ BENCHMARK(JoinSamePitch)->Unit(benchmark::kMillisecond);
 static void ApplyRhythm(benchmark::State& state)
 {
     PhraseNoteList rhythm = PhraseNoteList::MakeEighthNotes();
-    measure(state, [&](PhraseNoteList& list) { list.ApplyRhythm(rhythm, false, false, true); });
+    measure(state, [&](PhraseNoteList& list) { list.ApplyRhythm(rhythm, {.keep_levels = true}); });
 }
 BENCHMARK(ApplyRhythm)->Unit(benchmark::kMillisecond);
 
 static void SlicePhrase(benchmark::State& state)
 {
     measure(state, [&](PhraseNoteList& list) {
-        list.SliceEvents2(
-            static_cast<int>(state.range(0)), 64, 100, PhraseNoteList::SliceNotes::split, list.length, list);
+        list.SliceEvents2(static_cast<int>(state.range(0)), 64, 100, SliceNotes::split, list.length, list);
     });
 }
 BENCHMARK(SlicePhrase)->Arg(16)->Arg(10000)->Unit(benchmark::kMillisecond);
@@ -98,7 +97,7 @@ static void VaryRhythm(benchmark::State& state)
 {
     measure(state, [](PhraseNoteList& list) {
         NoteList notes = list.ToBasicNotes();
-        notes.VaryRhythm(true, true, 16, nullptr);
+        notes.VaryRhythm({.lengthen = true, .move_onset = true}, 16, nullptr);
     });
 }
 BENCHMARK(VaryRhythm)->Unit(benchmark::kMillisecond);
@@ -109,7 +108,8 @@ static void MapMelodyOntoRhythm(benchmark::State& state)
     for (int start = 0; start < 25000 * 64; start += 40)
         rhythm.notes.Add({.start = start, .length = 40, .note = 60});
     measure(state, [&](PhraseNoteList& list) {
-        benchmark::DoNotOptimize(list.ToBasicNotes().MapRhythm(rhythm, 0).notes.Data());
+        benchmark::DoNotOptimize(
+            list.ToBasicNotes().MapRhythm(rhythm, MappedLengths::proportional).notes.Data());
     });
 }
 BENCHMARK(MapMelodyOntoRhythm)->Unit(benchmark::kMillisecond);

@@ -62,7 +62,7 @@ template <typename Edit> void edit_copy(benchmark::State& state, Edit edit)
 
 static void TransposeBySemitones(benchmark::State& state)
 {
-    edit_phrase(state, [](PhraseNoteList& list) { list.ShiftPitchIndex(1, false); });
+    edit_phrase(state, [](PhraseNoteList& list) { list.ShiftPitchIndex(1, Affect::all); });
 }
 BENCHMARK(TransposeBySemitones)->Unit(benchmark::kMillisecond);
 
@@ -72,7 +72,7 @@ static void TransposeByScaleSteps(benchmark::State& state)
     const ChordProgression chords = make_progression();
     edit_phrase(state, [&](PhraseNoteList& list) {
         list.ConvertToScaleDegrees(&scale);
-        list.ShiftPitchIndex(1, false);
+        list.ShiftPitchIndex(1, Affect::all);
         list.ConvertToAbsoluteNotes(&scale, chords);
     });
 }
@@ -80,8 +80,9 @@ BENCHMARK(TransposeByScaleSteps)->Unit(benchmark::kMillisecond);
 
 static void TransposeHalfTheNotesAtRandom(benchmark::State& state)
 {
-    edit_phrase(state,
-        [](PhraseNoteList& list) { list.RandomIntervalTranspose(note_count / 2, false, 3, 3, false); });
+    edit_phrase(state, [](PhraseNoteList& list) {
+        list.RandomIntervalTranspose(note_count / 2, {.up_mask = 3, .down_mask = 3}, Affect::all);
+    });
 }
 BENCHMARK(TransposeHalfTheNotesAtRandom)->Unit(benchmark::kMillisecond);
 
@@ -93,20 +94,22 @@ BENCHMARK(HumanizeNotes)->Unit(benchmark::kMillisecond);
 
 static void KeepTopNotes(benchmark::State& state)
 {
-    edit_copy(state, [](PhraseNoteList& list) { list.KeepTopNotePerGroup(0, false); });
+    edit_copy(state, [](PhraseNoteList& list) { list.KeepTopNotePerGroup(0, Affect::all); });
 }
 BENCHMARK(KeepTopNotes)->Unit(benchmark::kMillisecond);
 
 static void InsertFiftyConnectingNotes(benchmark::State& state)
 {
-    edit_copy(state, [](PhraseNoteList& list) { list.InsertConnectingNotes(50, 0, 32, nullptr); });
+    edit_copy(state,
+        [](PhraseNoteList& list) { list.InsertConnectingNotes(50, Connect::from_previous, 32, nullptr); });
 }
 BENCHMARK(InsertFiftyConnectingNotes)->Unit(benchmark::kMillisecond);
 
 static void ApplyMelodyOfTheSameLength(benchmark::State& state)
 {
     const PhraseNoteList melody = make_phrase();
-    edit_copy(state, [&](PhraseNoteList& list) { list.ApplyMelody(melody, true, true, false); });
+    edit_copy(state,
+        [&](PhraseNoteList& list) { list.ApplyMelody(melody, {.all_notes = true, .use_accent = true}); });
 }
 BENCHMARK(ApplyMelodyOfTheSameLength)->Unit(benchmark::kMillisecond);
 

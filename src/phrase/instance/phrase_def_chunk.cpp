@@ -24,7 +24,7 @@ void write_options(const RhythmOptions& options, PBuffer& target)
 {
     target.WriteBytes(&options, (option_count - 1) * 4);
     target.WriteInt32(0);
-    target.WriteInt32(options.dotted_pairs);
+    target.WriteInt32(static_cast<int>(options.dotted_pairs));
 }
 
 RhythmOptions read_options(PBuffer& source)
@@ -32,7 +32,7 @@ RhythmOptions read_options(PBuffer& source)
     RhythmOptions options;
     source.ReadBytes(&options, (option_count - 1) * 4);
     source.ReadInt32();
-    options.dotted_pairs = source.ReadInt32();
+    options.dotted_pairs = static_cast<Dotting>(source.ReadInt32());
     return options;
 }
 

@@ -170,27 +170,27 @@ int NoteList::RepeatUntilCount(int count, int period)
     return period;
 }
 
-void NoteList::InsertTime(int position, int amount, bool at_or_after, bool keep_lengths)
+void NoteList::InsertTime(int position, int amount, TimeInsertion how)
 {
-    int first_moved = at_or_after ? position : position + 1;
+    int first_moved = how.move_notes_at_position ? position : position + 1;
     for (BasicNote& note : notes) {
         if (note.start >= first_moved)
             note.start += amount;
-        else if (!keep_lengths && note.End() >= first_moved)
+        else if (!how.keep_lengths && note.End() >= first_moved)
             note.length += amount;
         note.length = note.start >= length ? -1 : std::min(note.length, length - note.start);
     }
     remove_marked(notes);
 }
 
-void NoteList::DeleteTime(int position, int amount, bool keep_tails)
+void NoteList::DeleteTime(int position, int amount, Tails tails)
 {
     int end = position + amount;
     for (BasicNote& note : notes) {
         if (note.start >= end) {
             note.start -= amount;
         } else if (note.start >= position) {
-            note.length = keep_tails && note.End() > end ? note.End() - end : -1;
+            note.length = tails == Tails::keep && note.End() > end ? note.End() - end : -1;
             note.start = position;
         } else if (note.End() > end) {
             note.length -= amount;
@@ -201,7 +201,7 @@ void NoteList::DeleteTime(int position, int amount, bool keep_tails)
     remove_marked(notes);
 }
 
-void NoteList::ClearRange(int position, int amount, bool keep_tails)
+void NoteList::ClearRange(int position, int amount, Tails tails)
 {
     if (amount <= 0)
         return;
@@ -213,7 +213,7 @@ void NoteList::ClearRange(int position, int amount, bool keep_tails)
             continue;
         BasicNote tail = note;
         tail.start = end;
-        tail.length = keep_tails && note.End() > end ? note.End() - end : -1;
+        tail.length = tails == Tails::keep && note.End() > end ? note.End() - end : -1;
         if (begins_before) {
             note.length = position - note.start;
             notes.Add(tail);
@@ -317,7 +317,7 @@ void NoteList::CollectIndicesAtStart(int position, TArray<int>& indices) const
 }
 
 TArray<NoteList::event_info> NoteList::GroupSimultaneousNotes(
-    int tolerance, int shortest, bool include_locked)
+    int tolerance, int shortest, LockedGroups locked)
 {
     SortByStart();
     TArray<event_info> groups;
@@ -328,7 +328,7 @@ TArray<NoteList::event_info> NoteList::GroupSimultaneousNotes(
         first += group.note_indices.Count();
         group.previous_gap = std::exchange(previous_gap, group.gap);
         group.previous_has_locked = std::exchange(previous_has_locked, group.has_locked);
-        if (group.gap >= shortest && (include_locked || !group.has_locked))
+        if (group.gap >= shortest && (locked == LockedGroups::include || !group.has_locked))
             groups.Add(std::move(group));
     }
     return groups;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/array.h"
+#include "phrase/notes/note_modes.h"
 
 #include <cstdint>
 
@@ -82,17 +83,15 @@ public:
 
     // Time. The list keeps its length; what no longer fits is cut off or removed.
 
-    // Opens time. A note that sounds over the position grows, unless lengths are kept. One that begins right
-    // there moves when `at_or_after`, else it grows too.
-    void InsertTime(int position, int amount, bool at_or_after, bool keep_lengths);
+    // Makes room at the position: later notes move by `amount`.
+    void InsertTime(int position, int amount, TimeInsertion how = {});
 
-    // Takes time out, or silences it without moving anything. Notes that begin inside and end after it are
-    // removed, or with `keep_tails` begin behind it.
-    void DeleteTime(int position, int amount, bool keep_tails);
-    void ClearRange(int position, int amount, bool keep_tails);
+    // DeleteTime takes a span out, so that later notes move up; ClearRange silences it and moves nothing.
+    void DeleteTime(int position, int amount, Tails tails);
+    void ClearRange(int position, int amount, Tails tails);
 
-    // Move an onset, a negative amount to the left; its notes keep their end, and those before it follow.
-    // No note is lost, and none gets shorter than 16 ticks.
+    // These move an onset, a negative amount to the left. Its notes keep their ends, and the notes that ended
+    // at it grow or shrink with it. No note is lost, and none gets shorter than 16 ticks.
     void MoveBoundary(int position, int amount); // what begins or ends exactly there
     void AnticipateOnset(int position, int amount); // what begins within 32 ticks
     void DelayOnset(int position, int amount, const TArray<int>& indices); // these notes
@@ -106,11 +105,11 @@ public:
         int end = 0; // up to this one, which is behind the last
     };
     TArray<Onset> GetOnsets();
-    TArray<Onset> GetOnsetsWithGap(int shortest); // that last so long and have a note with a pitch
+    TArray<Onset> GetOnsetsWithGap(int shortest); // those with a pitch that last at least that long
     void CollectIndicesAtStart(int position, TArray<int>& indices) const;
 
     // The groups that last at least `shortest`. A group reaches `tolerance` ticks beyond its first note.
-    TArray<event_info> GroupSimultaneousNotes(int tolerance, int shortest, bool include_locked);
+    TArray<event_info> GroupSimultaneousNotes(int tolerance, int shortest, LockedGroups locked);
 
     // Whether no event of the group has the pitch index and octave of event `index`.
     static bool PitchAbsentFromGroup(
@@ -118,23 +117,21 @@ public:
 
     // Rhythm
 
-    // One small change to a group chosen at random: its onset moves later (`lengthen`) or earlier, or its
-    // notes get longer or shorter. An amount of 0 fits the room there is. False when no group allows it.
-    // Without a random generator the program's own draws.
-    bool VaryRhythm(bool lengthen, bool move_onset, int amount, rnd_context* random);
+    // Makes one small change, of `amount` ticks, to a group chosen at random; 0 picks an amount that fits.
+    // False when no group has room for it. A null generator is the program's own.
+    bool VaryRhythm(RhythmChange change, int amount, rnd_context* random);
 
     // One middle C for each onset, as long as its longest note.
     NoteList ExtractRhythm() const;
 
-    // Moves the k-th group of notes onto the k-th note of the rhythm; further groups stay. Lengths: 0 follow
-    // the rhythm in proportion, 1 are cut to it, 2 stay, 3 are the rhythm's.
-    NoteList ApplyRhythm(const NoteList& rhythm, int mode) const;
+    // A copy in which the k-th group of notes begins with the k-th note of the rhythm; further groups stay.
+    NoteList ApplyRhythm(const NoteList& rhythm, AppliedLengths lengths) const;
 
-    // Lays all onsets onto those of the rhythm, also when their counts differ. Lengths: 0 in proportion, 1
-    // cut to the rhythm's note, 2 stay.
-    NoteList MapRhythm(const NoteList& rhythm, int mode) const;
+    // A copy that has the onsets of the rhythm. Where the rhythm has fewer, notes are left out; where it has
+    // more, notes are cut into repeated ones.
+    NoteList MapRhythm(const NoteList& rhythm, MappedLengths lengths) const;
 
-    // For each of the fewer onsets, the index of the one among the more that it goes with.
+    // Pairs two sorted lists of starts: gives for each of `fewer` the index of its partner in `more`.
     static TArray<int> AlignOnsets(const TArray<int>& fewer, const TArray<int>& more);
 
 private:

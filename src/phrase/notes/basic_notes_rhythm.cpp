@@ -44,7 +44,7 @@ bool move_random_onset(NoteList& list, bool later, int amount, rnd_context* rand
 {
     auto room = [&](const Group& group) { return later ? group.gap : group.previous_gap; };
     int smallest_room = amount > 0 ? amount * 3 / 2 : 128;
-    TArray<Group> groups = list.GroupSimultaneousNotes(group_tolerance, 0, false);
+    TArray<Group> groups = list.GroupSimultaneousNotes(group_tolerance, 0, LockedGroups::skip);
     groups.RemoveIf([&](const Group& group) {
         return group.is_first || group.previous_has_locked || room(group) < smallest_room;
     });
@@ -62,7 +62,7 @@ bool move_random_onset(NoteList& list, bool later, int amount, rnd_context* rand
 // Opens time behind an onset, as much as the list's end has room for.
 bool lengthen_random_notes(NoteList& list, int amount, rnd_context* random)
 {
-    TArray<Group> groups = list.GroupSimultaneousNotes(group_tolerance, 0, false);
+    TArray<Group> groups = list.GroupSimultaneousNotes(group_tolerance, 0, LockedGroups::skip);
     groups.RemoveIf([](const Group& group) { return group.is_last; });
     const Group* group = pick_group(groups, random);
     if (!group)
@@ -74,7 +74,7 @@ bool lengthen_random_notes(NoteList& list, int amount, rnd_context* random)
             amount = fitting;
     }
     if (amount > 0 && amount < room_at_end)
-        list.InsertTime(group->max_start, amount, false, false);
+        list.InsertTime(group->max_start, amount);
     return true;
 }
 
@@ -82,7 +82,7 @@ bool lengthen_random_notes(NoteList& list, int amount, rnd_context* random)
 bool shorten_random_notes(NoteList& list, int amount, rnd_context* random)
 {
     int smallest_gap = amount > 0 ? amount * 3 / 2 : 256;
-    TArray<Group> groups = list.GroupSimultaneousNotes(group_tolerance, smallest_gap, false);
+    TArray<Group> groups = list.GroupSimultaneousNotes(group_tolerance, smallest_gap, LockedGroups::skip);
     groups.RemoveIf([](const Group& group) { return group.is_last; });
     const Group* group = pick_group(groups, random);
     if (!group)
@@ -90,7 +90,7 @@ bool shorten_random_notes(NoteList& list, int amount, rnd_context* random)
     amount = fit_amount(amount, group->gap, 512);
     int next_start = group->first_start + group->gap;
     int from = std::max(group->first_start + std::min(amount, group->gap - amount), group->max_start + 1);
-    list.DeleteTime(from, std::min(amount, next_start - from), true);
+    list.DeleteTime(from, std::min(amount, next_start - from), Tails::keep);
     return true;
 }
 
@@ -111,7 +111,7 @@ struct Span {
     int length;
 };
 
-BasicNote map_note(BasicNote note, Span from, Span to, int mode)
+BasicNote map_note(BasicNote note, Span from, Span to, MappedLengths lengths)
 {
     if (from.length < 1) {
         note.start = to.start;
@@ -119,9 +119,9 @@ BasicNote map_note(BasicNote note, Span from, Span to, int mode)
     }
     int in_span = std::min(note.start - from.start, from.length);
     note.start = to.start + scale_ticks(in_span, from.length, to.length);
-    if (mode == 0)
+    if (lengths == MappedLengths::proportional)
         note.length = to.start + scale_ticks(in_span + note.length, from.length, to.length) - note.start;
-    else if (mode == 1)
+    else if (lengths == MappedLengths::cut)
         note.length = std::min(note.length, to.start + to.length - note.start);
     return note;
 }
@@ -200,12 +200,12 @@ std::pair<int, int> match_onset_pair(
 
 }
 
-bool NoteList::VaryRhythm(bool lengthen, bool move_onset, int amount, rnd_context* random)
+bool NoteList::VaryRhythm(RhythmChange change, int amount, rnd_context* random)
 {
-    if (move_onset)
-        return move_random_onset(*this, lengthen, amount, random);
-    return lengthen ? lengthen_random_notes(*this, amount, random)
-                    : shorten_random_notes(*this, amount, random);
+    if (change.move_onset)
+        return move_random_onset(*this, change.lengthen, amount, random);
+    return change.lengthen ? lengthen_random_notes(*this, amount, random)
+                           : shorten_random_notes(*this, amount, random);
 }
 
 NoteList NoteList::ExtractRhythm() const
@@ -213,7 +213,8 @@ NoteList NoteList::ExtractRhythm() const
     NoteList sorted = *this;
     NoteList rhythm;
     rhythm.length = length;
-    for (const Group& onset : sorted.GroupSimultaneousNotes(onset_tolerance, INT_MIN, true)) {
+    for (const Group& onset :
+        sorted.GroupSimultaneousNotes(onset_tolerance, INT_MIN, LockedGroups::include)) {
         const BasicNote& first = sorted.notes[onset.note_indices[0]];
         BasicNote& beat = rhythm.notes.Add({.start = first.start, .note = 60, .velocity = first.velocity});
         beat.index = first.index;
@@ -223,24 +224,24 @@ NoteList NoteList::ExtractRhythm() const
     return rhythm;
 }
 
-NoteList NoteList::ApplyRhythm(const NoteList& rhythm, int mode) const
+NoteList NoteList::ApplyRhythm(const NoteList& rhythm, AppliedLengths lengths) const
 {
     NoteList result = *this;
-    TArray<Group> groups = result.GroupSimultaneousNotes(group_tolerance, 0, true);
+    TArray<Group> groups = result.GroupSimultaneousNotes(group_tolerance, 0, LockedGroups::include);
     for (int k = 0; k < std::min(groups.Count(), rhythm.notes.Count()); k++) {
         const BasicNote& beat = rhythm.notes[k];
         for (int i : groups[k].note_indices) {
             BasicNote& note = result.notes[i];
             int old_end = note.End();
             note.start = beat.start;
-            if (mode == 0) {
+            if (lengths == AppliedLengths::proportional) {
                 std::optional<int> end = map_end(old_end, groups, rhythm);
                 if (!end)
                     continue;
                 note.length = *end - note.start;
-            } else if (mode == 1) {
+            } else if (lengths == AppliedLengths::cut) {
                 note.length = std::min(note.length, beat.length);
-            } else if (mode == 3) {
+            } else if (lengths == AppliedLengths::of_rhythm) {
                 note.length = beat.length;
             }
             note.length = std::max(note.length, shortest_moved_note);
@@ -249,10 +250,10 @@ NoteList NoteList::ApplyRhythm(const NoteList& rhythm, int mode) const
     return result;
 }
 
-NoteList NoteList::MapRhythm(const NoteList& rhythm, int mode) const
+NoteList NoteList::MapRhythm(const NoteList& rhythm, MappedLengths lengths) const
 {
     NoteList melody = *this;
-    TArray<Group> onsets = melody.GroupSimultaneousNotes(onset_tolerance, INT_MIN, true);
+    TArray<Group> onsets = melody.GroupSimultaneousNotes(onset_tolerance, INT_MIN, LockedGroups::include);
     TArray<BasicNote> beats = rhythm.ExtractRhythm().notes;
     TArray<int> onset_starts;
     for (const Group& onset : onsets)
@@ -265,7 +266,7 @@ NoteList NoteList::MapRhythm(const NoteList& rhythm, int mode) const
     result.length = length;
     auto lay = [&](const Group& onset, Span target) {
         for (int i : onset.note_indices)
-            result.notes.Add(map_note(melody.notes[i], {onset.first_start, onset.gap}, target, mode));
+            result.notes.Add(map_note(melody.notes[i], {onset.first_start, onset.gap}, target, lengths));
     };
     if (beats.Count() <= onsets.Count()) {
         TArray<int> onset_of_beat = AlignOnsets(beat_starts, onset_starts);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "phrase/controllers/curve.h"
+#include "phrase/notes/note_modes.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -18,8 +19,7 @@ constexpr uint32_t note_semitone = 0x8; // is a number of semitones
 constexpr uint32_t note_bass = 0x80; // the chord's bass
 constexpr uint32_t note_absolute = 0x4000; // is the MIDI note
 
-constexpr uint32_t note_chord_only =
-    0x100; // silent where the chord has no such tone, instead of an octave up
+constexpr uint32_t note_chord_only = 0x100; // silent, not an octave up, where the chord has no such tone
 constexpr uint32_t note_from_top = 0x200; // a negative index counts from the highest tone: -1 is the top
 constexpr uint32_t note_beyond_chord = 0x2000; // sounds although the chord has no such tone
 constexpr uint32_t note_ties_go_up = 0x10000; // half way between two scale tones it takes the upper one
@@ -32,7 +32,7 @@ constexpr uint32_t note_locked = 0x800000; // protected from editing
 constexpr uint32_t note_highlighted = 0x800; // generators mark what they wrote
 constexpr uint32_t note_to_delete = 0x400000; // PhraseNoteList::RemoveMarked takes it away
 
-constexpr uint32_t note_converted = 0x8000; // from another way to name its pitch; only kept
+constexpr uint32_t note_converted = 0x8000; // its pitch was of another kind once; has no effect
 
 // All flags of absolute notes as rhythms have them, and as notes made from BasicNotes have them.
 constexpr uint32_t rhythm_note_flags = 0x4010;
@@ -92,7 +92,7 @@ struct PhraseNoteEvent {
     int articulation_checksum = 0;
     int stored_word = 0; // means nothing to us, but is stored
 
-    uint8_t overlap_layers[2] = {}; // the phrase editor's, one for each of its display modes; not stored
+    uint8_t overlap_layers[2] = {}; // the phrase editor's, one for each EditorDisplay; not stored
     MIDICCCurveList cc_curves; // positions count from the note's start
 
     PhraseNoteEvent() = default;
@@ -109,14 +109,14 @@ struct PhraseNoteEvent {
 
     void EndBy(int position) { length = std::min(length, position - start); } // shortens only
 
-    // Begins there on the grid, too. The length stays.
+    // Moves the note there, without a timing offset. The length stays.
     void PlaceAt(int position)
     {
         start = position;
         timing_offset = 0;
     }
 
-    // Not before the start of a phrase of that length. What would begin at its end or later stays.
+    // Moves the note by `ticks`, but not before 0. It stays if it would begin at the phrase's end or later.
     void MoveInPhrase(int ticks, int phrase_length);
 
     bool IsFreeSlot() const { return flags == free_slot_flags; }
@@ -124,10 +124,10 @@ struct PhraseNoteEvent {
     bool IsLocked() const { return flags & note_locked; }
     bool HasValidNote() const { return note >= 0 && note <= 127; }
 
-    // What editing operations may change: not locked, and selected when only that is asked for.
-    bool IsEditable(bool selected_only) const { return !IsLocked() && (!selected_only || IsSelected()); }
+    // Whether an edit may change this note: it isn't locked, and is selected if the edit asks for that.
+    bool IsEditable(Affect affect) const { return !IsLocked() && (affect == Affect::all || IsSelected()); }
 
-    // Names another pitch, without offsets. What the old one was resolved to stays in `note`.
+    // Replaces all flags and the pitch index, and clears the offsets. `note` stays until it is resolved anew.
     void SetPitch(uint32_t new_flags, int index);
 
     // Whether both name the same pitch. Semitones and notes of no kind are never the same.

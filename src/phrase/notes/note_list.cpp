@@ -196,7 +196,7 @@ int PhraseNoteList::Append(PhraseNoteEvent event)
     return events.Count() - 1;
 }
 
-int PhraseNoteList::Insert(PhraseNoteEvent event, bool merge)
+int PhraseNoteList::Insert(PhraseNoteEvent event, Insertion insertion)
 {
     auto later = std::upper_bound(events.begin(), events.end(), event, starts_before);
     while (later != events.end() && later->IsFreeSlot())
@@ -206,7 +206,7 @@ int PhraseNoteList::Insert(PhraseNoteEvent event, bool merge)
     while (place > 0 && events[place - 1].IsFreeSlot())
         place--;
 
-    if (merge && place > 0) {
+    if (insertion == Insertion::merge && place > 0) {
         PhraseNoteEvent& before = events[place - 1];
         if (before.start == event.start) {
             before = std::move(event);
@@ -314,11 +314,10 @@ void PhraseNoteList::RemoveFrom(int position)
     events.RemoveIf([&](const PhraseNoteEvent& event) { return event.start >= position; });
 }
 
-void PhraseNoteList::RemoveShortNotes(int shortest, bool selected_only)
+void PhraseNoteList::RemoveShortNotes(int shortest, Affect affect)
 {
-    events.RemoveIf([&](const PhraseNoteEvent& event) {
-        return event.IsEditable(selected_only) && event.length < shortest;
-    });
+    events.RemoveIf(
+        [&](const PhraseNoteEvent& event) { return event.IsEditable(affect) && event.length < shortest; });
 }
 
 void PhraseNoteList::RemoveNegativeLengths()

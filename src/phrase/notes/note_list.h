@@ -3,6 +3,7 @@
 #include "framework/array.h"
 #include "phrase/notes/basic_notes.h"
 #include "phrase/notes/note_event.h"
+#include "phrase/notes/note_modes.h"
 
 class BeatTiming;
 class ChordProgression;
@@ -14,8 +15,8 @@ struct rnd_context;
 //
 // Words used below:
 // - a note's nominal position is where it belongs on the grid: its start without its timing offset;
-// - locked notes are never touched by what takes `selected_only`, and when that is set those that aren't
-//   selected neither; all other operations change any note;
+// - an operation that takes an Affect changes all notes or the selected ones, but never locked ones; the
+//   others change any note, unless they say otherwise;
 // - a group is what begins together, within a tolerance in ticks, and a gap goes from one start to the next;
 // - free slots are places that Insert may fill. They live within one operation: RemoveFreeSlots ends it;
 // - where a random generator is asked for, null is the program's own.
@@ -31,8 +32,9 @@ public:
     void Write(PBuffer& target) const;
     int Read(PBuffer& source); // 0, or -1 and no change
 
-    // The notes of the melody engine. What is made of them is absolute and knows nothing else; when only
-    // times have changed there, SetTimes brings them back. It removes the notes that are gone there.
+    // To and from the plain notes of the melody engine. FromBasicNotes makes absolute notes without curves or
+    // articulations. SetTimes takes only starts and lengths from a list that ToBasicNotes made, and removes
+    // the notes that are no longer in it.
     NoteList ToBasicNotes() const;
     void FromBasicNotes(const NoteList& notes);
     void SetTimes(const NoteList& notes);
@@ -41,16 +43,16 @@ public:
 
     bool SortByStart(); // false: it was in order already
 
-    // Gives the index. Merging replaces a note that begins with it and cuts the one before.
-    int Insert(PhraseNoteEvent event, bool merge = false);
+    int Insert(PhraseNoteEvent event, Insertion insertion = Insertion::add); // gives the index
     void InsertAll(TArray<PhraseNoteEvent> added); // as Insert for each, but fills no free slots
 
-    // Notes of the same pitch end where the next one begins. -1: one began less than 32 ticks before.
+    // Inserts the note so that it overlaps none of its pitch: the earlier of two is shortened. Gives the
+    // index, or -1 and inserts nothing when a sounding note of that pitch began less than 32 ticks before.
     int InsertLegato(PhraseNoteEvent event);
 
-    // Moved by the offset, up to the first that begins at the limit or later; negative: all.
+    // Inserts copies, moved by the offset, of the notes that then begin before the limit; negative: of all.
     void InsertEventsFrom(const TArray<PhraseNoteEvent>& source, int offset, int limit = -1);
-    void PasteShifted(const PhraseNoteList& other, int offset); // up to the list's end; selects just these
+    void PasteShifted(const PhraseNoteList& other, int offset); // what fits; it becomes the selection
 
     int Append(PhraseNoteEvent event); // at the end, whatever its start, like the next two
     void AppendEventsFrom(const TArray<PhraseNoteEvent>& source);
@@ -61,11 +63,11 @@ public:
 
     void RemoveAtIndices(const TArray<int>& indices); // sorts, too
     void RemoveFrom(int position); // what begins there or later
-    void RemoveShortNotes(int shortest, bool selected_only);
+    void RemoveShortNotes(int shortest, Affect affect);
     void RemoveDuplicates(); // of equal notes the shortest stays; a note ends where its pitch begins anew
     void RemoveInvalidNotes(); // whose resolved note isn't 0 to 127
     void RemoveNegativeLengths();
-    void RemoveMarked(); // note_to_delete
+    void RemoveMarked(); // notes with the flag note_to_delete
     void FreeRange(int from, int to); // makes free slots of what begins there
     void RemoveFreeSlots();
 
@@ -73,7 +75,7 @@ public:
 
     bool HasSelection() const;
     bool HasAbsoluteNotes() const;
-    bool HasGridPosition(int position) const; // a nominal position
+    bool HasGridPosition(int position) const; // whether a note has that nominal position
     bool IsMonophonic() const;
     bool IsInsideAnyNote(int position) const; // a note sounds over it
     bool IsOverlapped(int index) const; // by another note, in time
@@ -107,12 +109,13 @@ public:
     void CollectShortest(TArray<int>& indices) const; // all that are equally short
     void CollectLongest(TArray<int>& indices) const;
 
-    // By nominal position, from the first tick up to the second; overlapping is also what sounds at the
-    // first. Both give the latest end of what begins there, or 0.
+    // The notes whose nominal position is `from` or later and before `to`; CollectOverlapping adds those that
+    // still sound at `from`. Both give the latest end of the notes that begin in the span, or 0.
     int CollectStartingIn(int from, int to, TArray<int>& indices) const;
     int CollectOverlapping(int from, int to, TArray<int>& indices) const;
 
-    // Nominal onsets that have a resolved note and last long enough; both sort the list.
+    // Count and fetch the nominal onsets that have a resolved note and at least `shortest_gap` ticks up to
+    // the next one. Both sort the list.
     int CountOnsets(int shortest_gap);
     note_start GetOnsetGroup(int onset, int shortest_gap); // a duration of 0 when there is none
 
@@ -121,22 +124,26 @@ public:
 
     // Grid and rhythm
 
-    // By `amount` of the way (1 = onto it). Notes that belong to the end of the phrase stay. Grids: 0 to 4
-    // are 1/4 to 1/64, then duplets, triplets (1/4, 1/8, 1/16), quadruplets, quintuplets 5:3 and 5:4,
-    // septuplets 7:4 and 7:6.
-    void QuantizeStarts(int grid_index, float amount, bool selected_only);
-    void SetTimingOffsets(int tolerance); // from the eighth note that each was played near; 0 = 24 ticks
+    // Moves notes to the grid by `amount` of the way (1 = onto it), unless they would reach the phrase's end.
+    void QuantizeStarts(QuantizeGrid grid, float amount, Affect affect);
+
+    // Makes the nearest eighth the nominal position of each note within the tolerance of one; 0 = 24 ticks.
+    void SetTimingOffsets(int tolerance);
     void ChangeGroove(const BeatTiming& previous, const BeatTiming& groove);
-    void DotPairs(int feel); // makes pairs of equal notes long-short; 1 to 8
+    void DotPairs(Dotting dotting); // makes pairs of equal notes long-short
 
     PhraseNoteList ExtractRhythm(int tolerance) const; // one middle C for each group
-    void ApplyRhythm(const PhraseNoteList& rhythm, bool join_first, bool remove_off_rhythm, bool keep_levels);
-    PhraseNoteList Rerhythmize(int changes, rnd_context* random) const; // moves groups on the grid
+
+    // Cuts the notes into the rhythm, which repeats: a held chord is struck anew with each of its notes.
+    void ApplyRhythm(const PhraseNoteList& rhythm, RhythmApplication how = {});
+
+    // A copy with the same notes in another rhythm: each change moves some groups to other grid positions.
+    PhraseNoteList Rerhythmize(int changes, rnd_context* random) const;
 
     // Lengths
 
-    void SetLengths(int ticks, bool selected_only);
-    void AddToLengths(int ticks, bool selected_only); // not below 32
+    void SetLengths(int ticks, Affect affect);
+    void AddToLengths(int ticks, Affect affect); // not below 32
     void SetFixedLengths(int ticks); // up to the next start and the list's end
     void SetLengthsToNextStart();
     void TrimToNextStart(); // shortens only
@@ -144,7 +151,7 @@ public:
 
     void JoinSamePitch(int tolerance); // notes that follow each other closely
     void JoinSamePitchExcept(const TArray<int>& boundaries, int tolerance); // what begins there stays apart
-    void MergeSameNoteOverlaps(); // into the first, up to the earliest end
+    void MergeSameNoteOverlaps(); // overlapping notes of a pitch become one, with the earlier end
 
     // A MIDI note sounds once at a time: it ends where it begins anew, and of those that begin together only
     // the shortest sounds. The others become unplaceable. The list is in order of start.
@@ -152,18 +159,20 @@ public:
 
     // Two tools for one note, which leave locked ones as they are.
 
-    void JoinWithNeighbour(int index, bool toward_previous); // the nearest of the same resolved note
+    void JoinWithNeighbour(int index, Neighbour side); // the nearest of the same resolved note
     int SplitEventAt(int index, int position); // gives the second part, or -1 when the note isn't there
 
     // Time and rests. The list's length stays, but for CropToEvents.
 
     void InsertTime(int position, int amount);
     void DeleteTime(int position, int amount);
-    void InsertRest(int position, int ticks, bool restart, bool remove_overlapping); // restart: behind it
+    void InsertRest(int position, int ticks, RestInsertion how = {}); // silences the span
     void CutAtPosition(int position); // nothing sounds from there on
     void ClipBeforeZero();
     void ClipToLength(); // also resolves overlaps of the same note and removes what has no valid one
-    bool ClipToRange(int end); // by nominal position; 0 = the list's length; whether anything changed
+
+    // Cuts off what lies before 0 or from `end` on; 0 = the list's length. Gives whether anything changed.
+    bool ClipToRange(int end);
     int CropToEvents(); // to whole quarter notes around the notes; gives how far they moved to the left
 
     // Reshaping the whole phrase
@@ -171,39 +180,37 @@ public:
     void RepeatOrTruncate(int old_length, int new_length); // the caller sets the list's length
     void ScaleTimes(int from_length, int to_length);
     void RotateBy(int amount, int rotated_length, int grid); // what leaves on one side comes in on the other
-    void MirrorTimes(bool selected_only);
+    void MirrorTimes(Affect affect);
 
-    // One note at a time: the lowest (mode 0), the highest (1) or any (2). Nothing sounds from `cut` on,
-    // unless that is negative.
-    void MakeMonophonic(int mode, int cut, rnd_context* random);
+    // Leaves one note at a time. Nothing sounds from `cut` on, unless that is negative.
+    void MakeMonophonic(Keep keep, int cut, rnd_context* random);
 
-    // Fills `target_length` with repetitions. Each byte of `variations` says how one of four variants
-    // differs, each hexadecimal digit of `pattern`, from the lowest, which one comes next: 1 the phrase
-    // itself, 2 to 5 a variant. The random state stays, so that the same comes out again; one that is all
-    // zero is seeded.
+    // Fills `target_length` with repetitions of the phrase and of four variants of it. Each byte of
+    // `variations` holds the EventChanges of one variant. The hexadecimal digits of `pattern`, from the
+    // lowest, give the order: 1 is the phrase itself, 2 to 5 are the variants. `random` doesn't advance, so
+    // that the same comes out again; one that is all zero is seeded first.
     void RepeatWithVariations(
         int period, int target_length, uint32_t variations, uint32_t pattern, rnd_context& random);
 
-    // Small changes of the rhythm. Bits: 0x03 moves an onset, 0x40 changes a length, 0x0C adds a note, 0x30
-    // removes one.
-    void VaryEvents(uint8_t variation, rnd_context& random);
+    // Makes small random changes to the rhythm. Afterwards every note ends by the next one's start.
+    void VaryEvents(EventChanges changes, rnd_context& random);
 
     // Slices
 
-    enum class SliceNotes { never, shorten, split }; // what happens to notes that sound over a boundary
     struct SliceOptions {
         int slice_count = 0; // at most
-        int boundary = 0; // 0 = between notes, 1 to 9 = every 1/16, 1/8, 3/16, 1/4, 2/4, 3/4, 4/4, 6/4, 8/4
+        SliceBoundary boundary = SliceBoundary::between_notes;
         int reorderings = 0;
         SliceNotes notes = SliceNotes::never;
         int phrase_length = 0;
-        int formula_mode = 0; // 0 makes a new order, 1 plays the formula, 2 keeps its locked slices
-        float repeat = 0; // these two are parts of all slices
-        float silence = 0;
+        FormulaMode formula_mode = FormulaMode::renew;
+        float repeat = 0; // the share of slices that repeat the one before, 0 to 1
+        float silence = 0; // the share that is muted
     };
 
-    // Cuts the phrase into slices and plays them in another order. Both give the number of slices before any
-    // were merged. The formula holds one slice index each, with bit 31 for muted and bit 30 for locked.
+    // Cuts the phrase into slices and plays them in another order. Gives the number of slices before any
+    // were merged to reach `slice_count`, as SliceEvents2 does. `formula` receives the order that was played;
+    // one for another number of slices is always renewed.
     int SliceEvents(
         const SliceOptions& options, rnd_context* random, TArray<int>& formula, PhraseNoteList& result) const;
 
@@ -227,71 +234,76 @@ public:
         TArray<int> events;
     };
 
-    // The groups, and the lengths of the rests between them; paired, a rest belongs to the group before it.
-    TArray<notes_and_rests_event_info> BuildNotesAndRestsInfo(bool pair, int tolerance, TArray<int>& rests);
+    // Gives the groups, and appends the lengths of the rests; when paired, only of one before the first note.
+    TArray<notes_and_rests_event_info> BuildNotesAndRestsInfo(Rests mode, int tolerance, TArray<int>& rests);
 
     // Pitch. Steps are degrees, chord tones or semitones, whatever a note's pitch counts.
 
     void SetAbsoluteMiddleC(); // a plain rhythm: one note for each start
-    void ConvertToScaleDegrees(const Scale* scale); // what is absolute
+    void ConvertToScaleDegrees(const Scale* scale); // only absolute notes change
     void ConvertToAbsoluteNotes(const Scale* scale, const ChordProgression& chords);
-    void ShiftPitchIndex(int steps, bool selected_only);
-    void MirrorPitches(bool selected_only);
-    void CloseIndexGaps();
-    void ScaleContour(int pivot, float factor, bool selected_only);
-    bool FlattenContourStep(bool selected_only); // peaks down, valleys up; whether anything changed
-    void KeepTopNotePerGroup(int tolerance, bool selected_only); // beside a locked note none stays
-    void RandomStepTranspose(int groups, int tolerance, bool selected_only); // of those that repeat
+    void ShiftPitchIndex(int steps, Affect affect);
+    void MirrorPitches(Affect affect);
+    void CloseIndexGaps(); // moves pitches towards the first note's, over indices that no note uses
+    void ScaleContour(int pivot, float factor, Affect affect);
+    bool FlattenContourStep(Affect affect); // peaks down, valleys up; whether anything changed
 
-    // Moves that many random notes, 0 = all, each by one of the intervals that the masks allow. The lowest
-    // bit allows one step or semitone, and so on up to 7 steps or 12 semitones.
-    void RandomIntervalTranspose(int notes, bool semitones, int up_mask, int down_mask, bool selected_only);
+    // Removes all but the highest note of each group. In a group with locked notes only those stay.
+    void KeepTopNotePerGroup(int tolerance, Affect affect);
+
+    // Breaks up repetitions: of the groups that repeat their neighbour, that many move by up to 4 steps.
+    void RandomStepTranspose(int groups, int tolerance, Affect affect);
+
+    // Moves that many random notes, 0 = all, each by one of the allowed intervals.
+    void RandomIntervalTranspose(int notes, AllowedIntervals allowed, Affect affect);
 
     // Levels
 
-    void SetLevels(int level, bool selected_only);
-    void AdjustLevels(int change, int lowest, bool selected_only);
+    void SetLevels(int level, Affect affect);
+    void AdjustLevels(int change, int lowest, Affect affect);
     void ScaleLevels(float factor);
-    void ResetVelocities(); // the factors, to 1
-    void AccentByPosition(int period, int tolerance, int on_level, int off_level, bool selected_only);
-    void AccentByGroup(int every, int tolerance, int on_level, int off_level, bool selected_only);
-    void RandomizeLevels(float spread, bool selected_only);
-    void RandomizeGroupLevels(float spread, int tolerance, bool selected_only);
+    void ResetVelocities(); // sets each note's velocity factor to 1; levels stay
+    void AccentByPosition(int period, int tolerance, int on_level, int off_level, Affect affect);
+    void AccentByGroup(int every, int tolerance, int on_level, int off_level, Affect affect);
+    void RandomizeLevels(float spread, Affect affect);
+    void RandomizeGroupLevels(float spread, int tolerance, Affect affect);
 
     // Locks and selection
 
-    void SetMarkAll(bool selected_only); // locks
-    void ClearMarkAll(bool selected_only);
+    void SetMarkAll(Affect affect); // locks
+    void ClearMarkAll(Affect affect);
     void SetMarkOnUnflagged(); // locks what isn't selected
     void ClearMarkOnUnflagged();
     void SelectAll();
     bool DeselectAll(); // whether anything was selected
-    void ClearEditorLayers(int display_mode);
+    void ClearEditorLayers(EditorDisplay display);
 
-    // Changes with an ear
+    // Humanizing and melody
 
-    // Three amounts in percent. Null: the same phrase is always changed alike.
+    // Varies starts, lengths and levels, each by an amount in percent. With a null generator the same phrase
+    // always gets the same changes.
     void Humanize(float position, float note_length, float level, rnd_context* random);
 
-    // Moves starts (mode 0), lengths (1) or both (2) by up to that many ticks, each note or each group.
-    void OffsetRandomly(float ticks, int mode, int shortest, bool selected_only, rnd_context* random);
-    void OffsetGroupsRandomly(float ticks, int mode, int tolerance, bool selected_only, rnd_context* random);
+    // Random offsets of up to that many ticks either way, drawn for each note or for each group.
+    void OffsetRandomly(float ticks, NoteTimes times, int shortest, Affect affect, rnd_context* random);
+    void OffsetGroupsRandomly(
+        float ticks, NoteTimes times, int tolerance, Affect affect, rnd_context* random);
 
     void AddRandomNote(rnd_context* random); // in the largest gap
 
-    // Leads to up to `count` notes with a short one before them, a step beside them: on the side of the note
-    // before (mode 0) or the other one (1), above (2) or below (3). Modes 4 to 7 are the same with a second
-    // one on the other side. Whether there was room for any.
-    bool InsertConnectingNotes(int count, int mode, int note_length, rnd_context* random);
+    // Puts a short note before up to `count` random notes, one step of the scale beside each. Gives whether
+    // there was room for any.
+    bool InsertConnectingNotes(int count, Connect mode, int note_length, rnd_context* random);
 
-    // Ends the phrase with one (type 1) or two notes that lead to the target note.
-    bool AddApproachNotes(
-        int type, int mode, int note_length, rnd_context* random, int target_note, const Scale& scale);
+    // Ends the phrase with `count` notes, 1 or 2, that lead by steps of the scale to the target, a MIDI note.
+    // Gives whether the list had to be sorted, not whether notes were added.
+    bool AddApproachNotes(int count, Approach approach, int note_length, rnd_context* random, int target_note,
+        const Scale& scale);
 
-    // Gives the notes the pitches of a melody that sounds at the same time.
-    void ApplyMelody(const PhraseNoteList& melody, bool all_notes, bool use_accent, bool remove_higher);
+    // Works a melody into the phrase: each of its notes replaces the nearest pitch that sounds with it.
+    void ApplyMelody(const PhraseNoteList& melody, MelodyApplication how = {});
 
-    // Becomes the melody, played on the rhythm.
+    // Replaces the notes by those of the melody, moved onto the onsets of the rhythm.
     void ApplyShape(const PhraseNoteList& melody, const PhraseNoteList& rhythm);
 
 private:

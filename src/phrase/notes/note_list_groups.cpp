@@ -115,7 +115,7 @@ TArray<PhraseNoteList::note_start> PhraseNoteList::GroupByStart() const
 TArray<NoteList::event_info> PhraseNoteList::GroupNotes(int tolerance) const
 {
     NoteList notes = ToBasicNotes();
-    TArray<NoteList::event_info> groups = notes.GroupSimultaneousNotes(tolerance, 0, true);
+    TArray<NoteList::event_info> groups = notes.GroupSimultaneousNotes(tolerance, 0, LockedGroups::include);
     for (NoteList::event_info& group : groups) {
         for (int& index : group.note_indices)
             index = notes.notes[index].index;
@@ -154,7 +154,7 @@ PhraseNoteList PhraseNoteList::Rerhythmize(int changes, rnd_context* random) con
 }
 
 TArray<PhraseNoteList::notes_and_rests_event_info> PhraseNoteList::BuildNotesAndRestsInfo(
-    bool pair, int tolerance, TArray<int>& rests)
+    Rests mode, int tolerance, TArray<int>& rests)
 {
     SortByStart();
     TArray<notes_and_rests_event_info> groups;
@@ -185,7 +185,7 @@ TArray<PhraseNoteList::notes_and_rests_event_info> PhraseNoteList::BuildNotesAnd
 
     if (!events.IsEmpty() && events[0].start > 0)
         rests.Add(events[0].start);
-    for (int i = 0; i < groups.Count() && !pair; i++)
+    for (int i = 0; i < groups.Count() && mode == Rests::separate; i++)
         close_group(groups[i], groups[i].start + groups[i].duration, rests);
     return groups;
 }

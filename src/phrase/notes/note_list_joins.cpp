@@ -212,16 +212,16 @@ void PhraseNoteList::MergeSameNoteOverlaps()
     RemoveFreeSlots();
 }
 
-void PhraseNoteList::JoinWithNeighbour(int index, bool toward_previous)
+void PhraseNoteList::JoinWithNeighbour(int index, Neighbour side)
 {
     if (index < 0 || index >= events.Count() || events[index].IsLocked())
         return;
-    int neighbour = toward_previous ? find_before(events, index) : find_after(events, index);
+    int neighbour = side == Neighbour::previous ? find_before(events, index) : find_after(events, index);
     if (neighbour < 0)
         return;
     PhraseNoteEvent& event = events[index];
     int end = std::max(event.End(), events[neighbour].End());
-    if (toward_previous) {
+    if (side == Neighbour::previous) {
         event.start = events[neighbour].start;
         event.timing_offset = events[neighbour].timing_offset;
     }

@@ -29,18 +29,18 @@ bool is_not_selected(const PhraseNoteEvent& event)
 
 }
 
-void PhraseNoteList::SetLevels(int level, bool selected_only)
+void PhraseNoteList::SetLevels(int level, Affect affect)
 {
     for (PhraseNoteEvent& event : events) {
-        if (event.IsEditable(selected_only))
+        if (event.IsEditable(affect))
             set_level(event, level);
     }
 }
 
-void PhraseNoteList::AdjustLevels(int change, int lowest, bool selected_only)
+void PhraseNoteList::AdjustLevels(int change, int lowest, Affect affect)
 {
     for (PhraseNoteEvent& event : events) {
-        if (event.IsEditable(selected_only))
+        if (event.IsEditable(affect))
             set_level(event, std::max(numeric_level(event.level) + change, lowest));
     }
 }
@@ -53,13 +53,12 @@ void PhraseNoteList::ScaleLevels(float factor)
     }
 }
 
-void PhraseNoteList::AccentByPosition(
-    int period, int tolerance, int on_level, int off_level, bool selected_only)
+void PhraseNoteList::AccentByPosition(int period, int tolerance, int on_level, int off_level, Affect affect)
 {
     if (period < 1)
         return;
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(selected_only))
+        if (!event.IsEditable(affect))
             continue;
         int position = wrap(event.NominalPosition(), period);
         bool is_off = position > tolerance && position < period - tolerance;
@@ -67,7 +66,7 @@ void PhraseNoteList::AccentByPosition(
     }
 }
 
-void PhraseNoteList::AccentByGroup(int every, int tolerance, int on_level, int off_level, bool selected_only)
+void PhraseNoteList::AccentByGroup(int every, int tolerance, int on_level, int off_level, Affect affect)
 {
     if (every < 1)
         return;
@@ -75,16 +74,16 @@ void PhraseNoteList::AccentByGroup(int every, int tolerance, int on_level, int o
     for (const NoteList::event_info& group : GroupNotes(tolerance)) {
         int level = number++ % every == 0 ? on_level : off_level;
         for (int index : group.note_indices) {
-            if (!group.has_locked && events[index].IsEditable(selected_only))
+            if (!group.has_locked && events[index].IsEditable(affect))
                 set_level(events[index], level);
         }
     }
 }
 
-void PhraseNoteList::RandomizeLevels(float spread, bool selected_only)
+void PhraseNoteList::RandomizeLevels(float spread, Affect affect)
 {
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(selected_only))
+        if (!event.IsEditable(affect))
             continue;
         float level = rnd_float_around(static_cast<float>(numeric_level(event.level)), spread, 127.0f);
         event.level = static_cast<uint8_t>(to_int(level));
@@ -92,7 +91,7 @@ void PhraseNoteList::RandomizeLevels(float spread, bool selected_only)
     }
 }
 
-void PhraseNoteList::RandomizeGroupLevels(float spread, int tolerance, bool selected_only)
+void PhraseNoteList::RandomizeGroupLevels(float spread, int tolerance, Affect affect)
 {
     for (const NoteList::event_info& group : GroupNotes(tolerance)) {
         if (group.has_locked)
@@ -100,7 +99,7 @@ void PhraseNoteList::RandomizeGroupLevels(float spread, int tolerance, bool sele
         float velocity = rnd_float_around(group.mean_velocity, spread, 1.0f);
         for (int index : group.note_indices) {
             PhraseNoteEvent& event = events[index];
-            if (!event.IsEditable(selected_only))
+            if (!event.IsEditable(affect))
                 continue;
             event.level = static_cast<uint8_t>(to_int(velocity * 127.0f));
             event.velocity = velocity;
@@ -108,14 +107,14 @@ void PhraseNoteList::RandomizeGroupLevels(float spread, int tolerance, bool sele
     }
 }
 
-void PhraseNoteList::SetMarkAll(bool selected_only)
+void PhraseNoteList::SetMarkAll(Affect affect)
 {
-    set_locked(events, true, [=](const auto& event) { return !selected_only || event.IsSelected(); });
+    set_locked(events, true, [=](const auto& event) { return affect == Affect::all || event.IsSelected(); });
 }
 
-void PhraseNoteList::ClearMarkAll(bool selected_only)
+void PhraseNoteList::ClearMarkAll(Affect affect)
 {
-    set_locked(events, false, [=](const auto& event) { return !selected_only || event.IsSelected(); });
+    set_locked(events, false, [=](const auto& event) { return affect == Affect::all || event.IsSelected(); });
 }
 
 void PhraseNoteList::SetMarkOnUnflagged()
@@ -144,8 +143,8 @@ bool PhraseNoteList::DeselectAll()
     return was_selected;
 }
 
-void PhraseNoteList::ClearEditorLayers(int display_mode)
+void PhraseNoteList::ClearEditorLayers(EditorDisplay display)
 {
     for (PhraseNoteEvent& event : events)
-        event.overlap_layers[display_mode] = 0;
+        event.overlap_layers[static_cast<int>(display)] = 0;
 }

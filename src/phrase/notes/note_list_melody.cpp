@@ -62,14 +62,15 @@ int random_offset(float farthest, rnd_context* random)
     return to_int(rnd_float(random) * (2 * farthest) - farthest);
 }
 
-// Moves the start (mode 0), the length (1), or both by an offset each (2).
+// The second offset is for the length when both change.
 void offset_note(
-    PhraseNoteEvent& event, int phrase_length, int mode, int offset, int second_offset, int shortest)
+    PhraseNoteEvent& event, int phrase_length, NoteTimes times, int offset, int second_offset, int shortest)
 {
-    if (mode != 1)
+    if (times != NoteTimes::lengths)
         event.MoveInPhrase(offset, phrase_length);
-    if (mode != 0)
-        event.length = std::max(event.length + (mode == 1 ? offset : second_offset), shortest);
+    if (times != NoteTimes::starts)
+        event.length =
+            std::max(event.length + (times == NoteTimes::lengths ? offset : second_offset), shortest);
 }
 
 // The space between two starts, or before the first (index -1) or behind the last
@@ -119,16 +120,19 @@ float mean_note(const TArray<PhraseNoteEvent>& events, const TArray<int>& indice
     return count > 0 ? static_cast<float>(sum) / static_cast<float>(count) : 0;
 }
 
-// On which side of the target the first connecting note lies. Double notes have the same four positions.
-int connecting_step(int mode, float previous, float target)
+// On which side of the target the first connecting note lies: 1 above, -1 below.
+int connecting_step(Connect mode, float previous, float target)
 {
     int from_previous = target > previous ? -1 : 1;
-    switch (mode % 4) {
-    case 0:
+    switch (mode) {
+    case Connect::from_previous:
+    case Connect::around_from_previous:
         return from_previous;
-    case 1:
+    case Connect::from_opposite:
+    case Connect::around_from_opposite:
         return -from_previous;
-    case 2:
+    case Connect::from_above:
+    case Connect::around_from_above:
         return 1;
     default:
         return -1;
@@ -223,22 +227,22 @@ void PhraseNoteList::Humanize(float position, float note_length, float level, rn
 }
 
 void PhraseNoteList::OffsetRandomly(
-    float ticks, int mode, int shortest, bool selected_only, rnd_context* random)
+    float ticks, NoteTimes times, int shortest, Affect affect, rnd_context* random)
 {
     if (ticks == 0)
         return;
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(selected_only))
+        if (!event.IsEditable(affect))
             continue;
         int offset = random_offset(ticks, random);
-        int second_offset = mode == 2 ? random_offset(ticks, random) : 0;
-        offset_note(event, length, mode, offset, second_offset, shortest);
+        int second_offset = times == NoteTimes::both ? random_offset(ticks, random) : 0;
+        offset_note(event, length, times, offset, second_offset, shortest);
     }
     SortByStart();
 }
 
 void PhraseNoteList::OffsetGroupsRandomly(
-    float ticks, int mode, int tolerance, bool selected_only, rnd_context* random)
+    float ticks, NoteTimes times, int tolerance, Affect affect, rnd_context* random)
 {
     constexpr int shortest = 32;
 
@@ -250,8 +254,8 @@ void PhraseNoteList::OffsetGroupsRandomly(
         int offset = random_offset(ticks, random);
         int second_offset = random_offset(ticks, random);
         for (int index : group.note_indices) {
-            if (events[index].IsEditable(selected_only))
-                offset_note(events[index], length, mode, offset, second_offset, shortest);
+            if (events[index].IsEditable(affect))
+                offset_note(events[index], length, times, offset, second_offset, shortest);
         }
     }
     SortByStart();
@@ -285,11 +289,11 @@ void PhraseNoteList::AddRandomNote(rnd_context* random)
     Insert(std::move(note));
 }
 
-bool PhraseNoteList::InsertConnectingNotes(int count, int mode, int note_length, rnd_context* random)
+bool PhraseNoteList::InsertConnectingNotes(int count, Connect mode, int note_length, rnd_context* random)
 {
     if (note_length < 1)
         return false;
-    bool is_double = mode >= 4;
+    bool is_double = mode >= Connect::around_from_previous;
     int lead = is_double ? 2 * note_length : note_length;
     int shortest_gap = lead + 64;
     int old_count = events.Count();
@@ -318,8 +322,7 @@ bool PhraseNoteList::InsertConnectingNotes(int count, int mode, int note_length,
     return events.Count() > old_count;
 }
 
-void PhraseNoteList::ApplyMelody(
-    const PhraseNoteList& melody, bool all_notes, bool use_accent, bool remove_higher)
+void PhraseNoteList::ApplyMelody(const PhraseNoteList& melody, MelodyApplication how)
 {
     SortByStart();
     OverlapFinder finder(events);
@@ -332,18 +335,18 @@ void PhraseNoteList::ApplyMelody(
         int replaced_note = events[closest].note;
         for (int index : overlapping) {
             bool is_replaced = events[index].note == replaced_note;
-            int rest = is_replaced || all_notes ? fit_to_span(*this, index, melody_note) : -1;
+            int rest = is_replaced || how.all_notes ? fit_to_span(*this, index, melody_note) : -1;
             if (rest >= 0)
                 finder.AddRest(rest);
 
             PhraseNoteEvent& event = events[index];
             if (is_replaced)
                 take_pitch_and_level(event, melody_note);
-            else if (all_notes)
+            else if (how.all_notes)
                 event.flags &= ~note_to_delete;
-            if (!is_replaced && all_notes && use_accent)
+            if (!is_replaced && how.all_notes && how.use_accent)
                 event.level = melody_note.level;
-            if (remove_higher && event.note > melody_note.note)
+            if (how.remove_higher && event.note > melody_note.note)
                 event.flags |= note_to_delete;
         }
     }
@@ -353,9 +356,7 @@ void PhraseNoteList::ApplyMelody(
 
 void PhraseNoteList::ApplyShape(const PhraseNoteList& melody, const PhraseNoteList& rhythm)
 {
-    constexpr int proportional_lengths = 0;
-
-    NoteList shaped = melody.ToBasicNotes().MapRhythm(rhythm.ToBasicNotes(), proportional_lengths);
+    NoteList shaped = melody.ToBasicNotes().MapRhythm(rhythm.ToBasicNotes(), MappedLengths::proportional);
     events = melody.events;
     SetTimes(shaped);
 }

@@ -119,14 +119,14 @@ void keep_random(TArray<int>& indices, int count)
     indices.RemoveIf([](int index) { return index < 0; });
 }
 
-// Bit j - 1 of a mask allows j steps in its direction.
-TArray<int> allowed_intervals(int largest, int up_mask, int down_mask)
+TArray<int> list_intervals(AllowedIntervals allowed)
 {
+    int largest = allowed.semitones ? 12 : 7;
     TArray<int> intervals;
     for (int interval = 1; interval <= largest; interval++) {
-        if (up_mask >> (interval - 1) & 1)
+        if (allowed.up_mask >> (interval - 1) & 1)
             intervals.Add(interval);
-        if (down_mask >> (interval - 1) & 1)
+        if (allowed.down_mask >> (interval - 1) & 1)
             intervals.Add(-interval);
     }
     return intervals;
@@ -142,12 +142,12 @@ bool repeats(const TArray<PhraseNoteEvent>& events, const Group& group, const Gr
 }
 
 // Of equal notes the first, and of silent ones, too.
-int find_top_note(const TArray<PhraseNoteEvent>& events, const Group& group, bool selected_only)
+int find_top_note(const TArray<PhraseNoteEvent>& events, const Group& group, Affect affect)
 {
     int top = -1;
     for (int index : group.note_indices) {
         const PhraseNoteEvent& event = events[index];
-        if (event.IsEditable(selected_only) && (top < 0 || event.note > std::max<int>(events[top].note, 0)))
+        if (event.IsEditable(affect) && (top < 0 || event.note > std::max<int>(events[top].note, 0)))
             top = index;
     }
     return top;
@@ -217,10 +217,10 @@ void PhraseNoteList::ConvertToAbsoluteNotes(const Scale* scale, const ChordProgr
     }
 }
 
-void PhraseNoteList::ShiftPitchIndex(int steps, bool selected_only)
+void PhraseNoteList::ShiftPitchIndex(int steps, Affect affect)
 {
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(selected_only))
+        if (!event.IsEditable(affect))
             continue;
         if (event.semitone_offset != 0) {
             // It lies between two degrees: down leads to the lower one, up to the upper one.
@@ -232,7 +232,7 @@ void PhraseNoteList::ShiftPitchIndex(int steps, bool selected_only)
     }
 }
 
-void PhraseNoteList::MirrorPitches(bool selected_only)
+void PhraseNoteList::MirrorPitches(Affect affect)
 {
     struct {
         uint32_t kind;
@@ -245,7 +245,7 @@ void PhraseNoteList::MirrorPitches(bool selected_only)
     Range octaves;
     int count = 0;
     for (const PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(selected_only))
+        if (!event.IsEditable(affect))
             continue;
         count++;
         octaves.Add(event.octave_offset);
@@ -258,7 +258,7 @@ void PhraseNoteList::MirrorPitches(bool selected_only)
         return;
 
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(selected_only))
+        if (!event.IsEditable(affect))
             continue;
         for (const auto& [kind, indices] : kinds) {
             if (!(event.flags & kind))
@@ -273,10 +273,10 @@ void PhraseNoteList::MirrorPitches(bool selected_only)
     }
 }
 
-void PhraseNoteList::ScaleContour(int pivot, float factor, bool selected_only)
+void PhraseNoteList::ScaleContour(int pivot, float factor, Affect affect)
 {
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(selected_only))
+        if (!event.IsEditable(affect))
             continue;
         float interval = static_cast<float>(event.pitch_index - pivot);
         float scaled = std::floor(interval * factor + 0.5f);
@@ -284,11 +284,11 @@ void PhraseNoteList::ScaleContour(int pivot, float factor, bool selected_only)
     }
 }
 
-bool PhraseNoteList::FlattenContourStep(bool selected_only)
+bool PhraseNoteList::FlattenContourStep(Affect affect)
 {
     bool has_changed = false;
     for (int i = 1; i < events.Count() - 1; i++) {
-        if (!events[i].IsEditable(selected_only))
+        if (!events[i].IsEditable(affect))
             continue;
         int step = smoothing_step(events[i - 1].note, events[i].note, events[i + 1].note);
         move_index(events[i], step);
@@ -297,20 +297,20 @@ bool PhraseNoteList::FlattenContourStep(bool selected_only)
     return has_changed;
 }
 
-void PhraseNoteList::KeepTopNotePerGroup(int tolerance, bool selected_only)
+void PhraseNoteList::KeepTopNotePerGroup(int tolerance, Affect affect)
 {
     TArray<int> removed;
     for (const Group& group : GroupNotes(tolerance)) {
-        int kept = group.has_locked ? -1 : find_top_note(events, group, selected_only);
+        int kept = group.has_locked ? -1 : find_top_note(events, group, affect);
         for (int index : group.note_indices) {
-            if (index != kept && events[index].IsEditable(selected_only))
+            if (index != kept && events[index].IsEditable(affect))
                 removed.Add(index);
         }
     }
     RemoveAtIndices(removed);
 }
 
-void PhraseNoteList::RandomStepTranspose(int groups, int tolerance, bool selected_only)
+void PhraseNoteList::RandomStepTranspose(int groups, int tolerance, Affect affect)
 {
     TArray<Group> all_groups = GroupNotes(tolerance);
     TArray<int> candidates = find_repeated_groups(events, all_groups);
@@ -319,27 +319,25 @@ void PhraseNoteList::RandomStepTranspose(int groups, int tolerance, bool selecte
         const Group& group = all_groups[candidates[urn.TakeRandom()]];
         int step = random_step();
         for (int index : group.note_indices) {
-            if (events[index].IsEditable(selected_only))
+            if (events[index].IsEditable(affect))
                 move_index(events[index], step);
         }
     }
 }
 
-void PhraseNoteList::RandomIntervalTranspose(
-    int notes, bool semitones, int up_mask, int down_mask, bool selected_only)
+void PhraseNoteList::RandomIntervalTranspose(int notes, AllowedIntervals allowed, Affect affect)
 {
-    TArray<int> intervals = allowed_intervals(semitones ? 12 : 7, up_mask, down_mask);
+    TArray<int> intervals = list_intervals(allowed);
     if (intervals.IsEmpty())
         return;
     TArray<int> moved;
-    events.CollectIndicesIf(
-        [=](const PhraseNoteEvent& event) { return event.IsEditable(selected_only); }, moved);
+    events.CollectIndicesIf([=](const PhraseNoteEvent& event) { return event.IsEditable(affect); }, moved);
     if (notes > 0)
         keep_random(moved, notes);
     for (int index : moved) {
         int interval = intervals[intervals.RandomIndex(nullptr)];
         move_index(events[index], interval);
-        if (semitones)
+        if (allowed.semitones)
             events[index].note = static_cast<int16_t>(events[index].note + interval);
     }
 }

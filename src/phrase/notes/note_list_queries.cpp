@@ -131,7 +131,8 @@ PhraseNoteList::FirstAndLast PhraseNoteList::FindFirstAndLast() const
 
 PhraseNoteList::FirstAndLast PhraseNoteList::FindFirstAndLastSelected() const
 {
-    return find_first_and_last(events, [](const PhraseNoteEvent& event) { return event.IsEditable(true); });
+    return find_first_and_last(
+        events, [](const PhraseNoteEvent& event) { return event.IsEditable(Affect::selected); });
 }
 
 void PhraseNoteList::CollectNthOnset(int onset, TArray<int>& indices) const

@@ -24,7 +24,7 @@ bool lies_below(const PhraseNoteEvent& note, const PhraseNoteEvent& other)
     return common_kind & note_bass || (common_kind & note_absolute && note.pitch_index < other.pitch_index);
 }
 
-int pick_outer_note(const TArray<PhraseNoteEvent>& events, int first, int end, bool lowest)
+int pick_outer_note(const TArray<PhraseNoteEvent>& events, int first, int end, Keep keep)
 {
     int picked = first;
     for (int i = first + 1; i < end; i++) {
@@ -32,7 +32,7 @@ int pick_outer_note(const TArray<PhraseNoteEvent>& events, int first, int end, b
         const PhraseNoteEvent& best = events[picked];
         bool is_better = event.HasValidNote();
         if (event.HasValidNote() == best.HasValidNote())
-            is_better = lowest ? lies_below(event, best) : lies_below(best, event);
+            is_better = keep == Keep::lowest ? lies_below(event, best) : lies_below(best, event);
         if (is_better)
             picked = i;
     }
@@ -93,11 +93,11 @@ void PhraseNoteList::RotateBy(int amount, int rotated_length, int grid)
     SortByStart();
 }
 
-void PhraseNoteList::MirrorTimes(bool selected_only)
+void PhraseNoteList::MirrorTimes(Affect affect)
 {
     int from = 0;
     int to = length;
-    if (selected_only) {
+    if (affect == Affect::selected) {
         FirstAndLast selected = FindFirstAndLastSelected();
         if (selected.first < 0)
             return;
@@ -105,13 +105,13 @@ void PhraseNoteList::MirrorTimes(bool selected_only)
         to = events[selected.last].End();
     }
     for (PhraseNoteEvent& event : events) {
-        if (event.IsEditable(selected_only))
+        if (event.IsEditable(affect))
             event.start = from + to - event.End();
     }
     SortByStart();
 }
 
-void PhraseNoteList::MakeMonophonic(int mode, int cut, rnd_context* random)
+void PhraseNoteList::MakeMonophonic(Keep keep, int cut, rnd_context* random)
 {
     SortByStart();
     TArray<PhraseNoteEvent> melody;
@@ -126,8 +126,8 @@ void PhraseNoteList::MakeMonophonic(int mode, int cut, rnd_context* random)
         for (end = first + 1; end < events.Count() && events[end].start == start;)
             end++;
         int picked = first;
-        if (end - first > 1 && (mode == 0 || mode == 1))
-            picked = pick_outer_note(events, first, end, mode == 0);
+        if (end - first > 1 && (keep == Keep::lowest || keep == Keep::highest))
+            picked = pick_outer_note(events, first, end, keep);
         else if (end - first > 1)
             picked = pick_random_note(events, first, end, random);
         end_last_by(start);
@@ -168,11 +168,11 @@ void PhraseNoteList::CloseIndexGaps()
 }
 
 bool PhraseNoteList::AddApproachNotes(
-    int type, int mode, int note_length, rnd_context* random, int target_note, const Scale& scale)
+    int count, Approach approach, int note_length, rnd_context* random, int target_note, const Scale& scale)
 {
     NearestTone target = scale.PitchToDegree(target_note);
-    int first_start = length - type * note_length;
-    if (type < 1 || type > 2 || note_length < 1 || first_start < 1 || target.index < 0)
+    int first_start = length - count * note_length;
+    if (count < 1 || count > 2 || note_length < 1 || first_start < 1 || target.index < 0)
         return SortByStart();
 
     ClipToRange(first_start);
@@ -184,12 +184,12 @@ bool PhraseNoteList::AddApproachNotes(
         event.octave_offset = static_cast<int8_t>(target.octave);
         event.step_offset = static_cast<int8_t>(steps);
         event.level = medium_accent;
-        Insert(std::move(event), type == 1);
+        Insert(std::move(event), count == 1 ? Insertion::merge : Insertion::add);
     };
 
-    if (mode != 0 && mode != 1) {
+    if (approach != Approach::from_previous && approach != Approach::from_opposite) {
         bool is_low_draw = rnd_float(random) < 0.5f;
-        if (type == 1) {
+        if (count == 1) {
             add(first_start, is_low_draw ? -1 : 1);
         } else {
             int step = is_low_draw == is_below ? 1 : -1;
@@ -197,8 +197,8 @@ bool PhraseNoteList::AddApproachNotes(
             add(first_start + note_length, -step);
         }
     } else if (target_note != last_note) {
-        int side = is_below == (mode == 0) ? 1 : -1;
-        for (int steps = type; steps > 0; steps--)
+        int side = is_below == (approach == Approach::from_previous) ? 1 : -1;
+        for (int steps = count; steps > 0; steps--)
             add(length - steps * note_length, side * steps);
     }
     return SortByStart();

@@ -39,7 +39,7 @@ void PhraseNoteList::DeleteTime(int position, int amount)
     }
 }
 
-void PhraseNoteList::InsertRest(int position, int ticks, bool restart, bool remove_overlapping)
+void PhraseNoteList::InsertRest(int position, int ticks, RestInsertion how)
 {
     if (ticks <= 0)
         return;
@@ -47,7 +47,7 @@ void PhraseNoteList::InsertRest(int position, int ticks, bool restart, bool remo
     auto is_silenced = [&](const PhraseNoteEvent& event) {
         if (event.start >= end || event.SoundingEnd() <= position)
             return false;
-        return remove_overlapping || (event.start >= position && (event.End() <= end || !restart));
+        return how.remove_overlapping || (event.start >= position && (event.End() <= end || !how.restart));
     };
     events.RemoveIf(is_silenced);
 
@@ -56,7 +56,7 @@ void PhraseNoteList::InsertRest(int position, int ticks, bool restart, bool remo
         if (event.start >= end || event.End() <= position)
             continue;
         bool began_before = event.start < position;
-        if (restart && event.End() > end) {
+        if (how.restart && event.End() > end) {
             PhraseNoteEvent& tail = began_before ? restarted.Add(event) : event;
             tail.length = event.End() - end;
             tail.PlaceAt(end);

@@ -13,11 +13,6 @@
 
 namespace {
 
-// Bits of a slice formula's entries
-constexpr int muted = INT_MIN;
-constexpr int locked_in_place = 0x40000000;
-constexpr int slice_index = 0xFFFF;
-
 struct Slice {
     int start = 0;
     int length = 0;
@@ -98,12 +93,11 @@ Slices slice_between_notes(const TArray<PhraseNoteEvent>& events, int phrase_len
     return slices;
 }
 
-Slices slice_phrase(
-    const TArray<PhraseNoteEvent>& events, int step, PhraseNoteList::SliceNotes notes, int phrase_length)
+Slices slice_phrase(const TArray<PhraseNoteEvent>& events, int step, SliceNotes notes, int phrase_length)
 {
     if (step <= 0)
         return slice_between_notes(events, phrase_length);
-    return slice_at_steps(events, step, notes != PhraseNoteList::SliceNotes::never, phrase_length);
+    return slice_at_steps(events, step, notes != SliceNotes::never, phrase_length);
 }
 
 void absorb(Slice& slice, const Slice& next)
@@ -218,10 +212,10 @@ PhraseNoteList play_order(const PhraseNoteList& list, const Slices& slices, cons
     result.events.Reserve(list.events.Count());
     int position = 0;
     for (int entry : order) {
-        int index = entry & slice_index;
+        int index = entry & slice_index_mask;
         if (index >= std::ssize(slices))
             continue;
-        if (entry >= 0)
+        if (!(entry & slice_muted))
             play_slice(list.events, slices[index], position, result);
         position += slices[index].length;
     }
@@ -279,9 +273,9 @@ void mute_slices(TArray<int>& order, int count, rnd_context* random)
     for (int sounding = order.Count(); count > 0 && sounding > 0; count--, sounding--) {
         int skipped = pick(sounding, random);
         int i = 0;
-        while (order[i] < 0 || skipped-- > 0)
+        while (order[i] & slice_muted || skipped-- > 0)
             i++;
-        order[i] |= muted;
+        order[i] |= slice_muted;
     }
 }
 
@@ -290,13 +284,13 @@ void fill_formula(TArray<int>& formula, TArray<int> order)
 {
     for (int entry : formula) {
         auto same_slice = std::find_if(order.begin(), order.end(),
-            [&](int other) { return (other & slice_index) == (entry & slice_index); });
-        if (entry & locked_in_place && same_slice != order.end())
+            [&](int other) { return (other & slice_index_mask) == (entry & slice_index_mask); });
+        if (entry & slice_locked && same_slice != order.end())
             order.RemoveAt(static_cast<int>(same_slice - order.begin()));
     }
     int next = 0;
     for (int& entry : formula) {
-        if (!(entry & locked_in_place))
+        if (!(entry & slice_locked))
             entry = order[next++ % order.Count()];
     }
 }
@@ -311,20 +305,20 @@ int PhraseNoteList::SliceEvents(
         result = *this;
         return 1;
     }
-    int step = steps[std::clamp<int>(options.boundary, 0, std::ssize(steps) - 1)];
+    int step = steps[std::clamp<int>(static_cast<int>(options.boundary), 0, std::ssize(steps) - 1)];
     Slices slices = slice_phrase(events, step, options.notes, options.phrase_length);
     int possible_count = static_cast<int>(slices.size());
-    merge_slices(slices, std::min(options.slice_count, slice_index));
+    merge_slices(slices, std::min(options.slice_count, slice_index_mask));
     collect_events(events, options.notes == SliceNotes::split, slices);
 
     bool fits_formula = formula.Count() == std::ssize(slices);
-    if (options.formula_mode != 1 || !fits_formula) {
+    if (options.formula_mode != FormulaMode::play || !fits_formula) {
         TArray<int> order = ascending_order(slices);
         float count = static_cast<float>(order.Count());
         reorder(order, options.reorderings, random);
         repeat_slices(order, to_int(options.repeat * count), random);
         mute_slices(order, to_int(options.silence * count), random);
-        if (options.formula_mode == 2 && fits_formula)
+        if (options.formula_mode == FormulaMode::keep_locked && fits_formula)
             fill_formula(formula, order);
         else
             formula = order;
@@ -346,7 +340,7 @@ int PhraseNoteList::SliceEvents2(int slice_count, int boundary, int swaps, Slice
     }
     merge_where(slices, slice_count,
         [](const Slice& slice, const Slice& next) { return slice.has_locked && next.has_locked; });
-    merge_slices(slices, std::min(slice_count, slice_index));
+    merge_slices(slices, std::min(slice_count, slice_index_mask));
 
     TArray<int> movable;
     for (int i = 0; i < std::ssize(slices); i++) {

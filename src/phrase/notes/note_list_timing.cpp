@@ -13,12 +13,13 @@ namespace {
 
 // A group of 0 is an even grid. Others begin anew with each group, so that their last step is a little longer
 // or shorter.
-struct QuantizeGrid {
+struct GridSteps {
     int step;
     int group;
 };
 
-constexpr QuantizeGrid quantize_grids[] = {
+// In the order of QuantizeGrid
+constexpr GridSteps quantize_grids[] = {
     {256, 0}, // 1/4
     {128, 0}, // 1/8
     {64, 0}, // 1/16
@@ -35,7 +36,7 @@ constexpr QuantizeGrid quantize_grids[] = {
     {219, 1536}, // septuplets 7:6
 };
 
-int quantize(int position, QuantizeGrid grid)
+int quantize(int position, GridSteps grid)
 {
     if (grid.group == 0)
         return snap_to_grid_nearest(position, grid.step);
@@ -85,12 +86,13 @@ int room_for(const PhraseNoteList& list, int index)
 
 }
 
-void PhraseNoteList::QuantizeStarts(int grid_index, float amount, bool selected_only)
+void PhraseNoteList::QuantizeStarts(QuantizeGrid grid, float amount, Affect affect)
 {
+    int grid_index = static_cast<int>(grid);
     if (grid_index < 0 || grid_index >= std::ssize(quantize_grids))
         return;
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(selected_only))
+        if (!event.IsEditable(affect))
             continue;
         int distance = quantize(event.start, quantize_grids[grid_index]) - event.start;
         event.MoveInPhrase(to_int(static_cast<float>(distance) * amount), length);
@@ -125,7 +127,7 @@ void PhraseNoteList::ChangeGroove(const BeatTiming& previous, const BeatTiming& 
     SortByStart();
 }
 
-void PhraseNoteList::DotPairs(int feel)
+void PhraseNoteList::DotPairs(Dotting dotting)
 {
     struct Feel {
         int note_length;
@@ -133,6 +135,7 @@ void PhraseNoteList::DotPairs(int feel)
     };
     static constexpr Feel feels[] = {
         {256, 128}, {128, 64}, {64, 32}, {256, 192}, {128, 96}, {64, 48}, {512, 256}, {512, 384}};
+    int feel = static_cast<int>(dotting);
     if (feel < 1 || feel > std::ssize(feels))
         return;
 
@@ -169,19 +172,18 @@ PhraseNoteList PhraseNoteList::ExtractRhythm(int tolerance) const
     return rhythm;
 }
 
-void PhraseNoteList::ApplyRhythm(
-    const PhraseNoteList& rhythm, bool join_first, bool remove_off_rhythm, bool keep_levels)
+void PhraseNoteList::ApplyRhythm(const PhraseNoteList& rhythm, RhythmApplication how)
 {
     if (rhythm.length <= 0)
         return;
-    if (join_first)
+    if (how.join_first)
         JoinSamePitch(32);
 
     TArray<PhraseNoteEvent> pieces;
     pieces.Reserve(events.Count());
     auto add_piece = [&](const PhraseNoteEvent& event, const PhraseNoteEvent& beat, int start) {
         bool is_off_rhythm = start < event.start;
-        if (is_off_rhythm && remove_off_rhythm)
+        if (is_off_rhythm && how.remove_off_rhythm)
             return;
         PhraseNoteEvent& piece = pieces.Add(event);
         if (!is_off_rhythm) {
@@ -189,7 +191,7 @@ void PhraseNoteList::ApplyRhythm(
             piece.timing_offset = beat.timing_offset;
             piece.length = std::min(beat.length, event.End() - start);
         }
-        if (!keep_levels)
+        if (!how.keep_levels)
             piece.level = beat.level;
     };
     int longest_beat = longest_length(rhythm);
@@ -203,19 +205,19 @@ void PhraseNoteList::ApplyRhythm(
     RemoveDuplicates();
 }
 
-void PhraseNoteList::SetLengths(int ticks, bool selected_only)
+void PhraseNoteList::SetLengths(int ticks, Affect affect)
 {
     for (PhraseNoteEvent& event : events) {
-        if (event.IsEditable(selected_only))
+        if (event.IsEditable(affect))
             event.length = std::max(ticks, 0);
     }
     ClipToLength();
 }
 
-void PhraseNoteList::AddToLengths(int ticks, bool selected_only)
+void PhraseNoteList::AddToLengths(int ticks, Affect affect)
 {
     for (PhraseNoteEvent& event : events) {
-        if (event.IsEditable(selected_only))
+        if (event.IsEditable(affect))
             event.length = std::max(event.length + ticks, 32);
     }
     ClipToLength();

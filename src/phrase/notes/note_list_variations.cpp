@@ -3,29 +3,23 @@
 #include "framework/arithmetic.h"
 #include "framework/random.h"
 
-// The bits of a variation. Several of a kind are no more than one.
-static constexpr uint8_t moves_onset = 0x03;
-static constexpr uint8_t adds_note = 0x0C;
-static constexpr uint8_t removes_note = 0x30;
-static constexpr uint8_t changes_length = 0x40;
-
 static void vary_rhythm(PhraseNoteList& list, bool move_onset, rnd_context& random)
 {
     NoteList notes = list.ToBasicNotes();
     bool lengthen = rnd_float(&random) >= 0.5f;
-    notes.VaryRhythm(lengthen, move_onset, 0, &random);
+    notes.VaryRhythm({.lengthen = lengthen, .move_onset = move_onset}, 0, &random);
     list.SetTimes(notes);
 }
 
-void PhraseNoteList::VaryEvents(uint8_t variation, rnd_context& random)
+void PhraseNoteList::VaryEvents(EventChanges changes, rnd_context& random)
 {
-    if (variation & moves_onset)
+    if (changes.move_onset)
         vary_rhythm(*this, true, random);
-    if (variation & changes_length)
+    if (changes.change_length)
         vary_rhythm(*this, false, random);
-    if (variation & adds_note)
+    if (changes.add_note)
         AddRandomNote(&random);
-    if (variation & removes_note && !events.IsEmpty())
+    if (changes.remove_note && !events.IsEmpty())
         events.RemoveAt(to_int(rnd_float(&random) * static_cast<float>(events.Count())));
     TrimToNextStart();
 }
@@ -45,7 +39,7 @@ void PhraseNoteList::RepeatWithVariations(
     sources.Add(*this).length = period;
     for (int source : varied_from) {
         PhraseNoteList variant = sources[source];
-        variant.VaryEvents(static_cast<uint8_t>(variations), draws);
+        variant.VaryEvents(to_event_changes(static_cast<uint8_t>(variations)), draws);
         sources.Add(std::move(variant));
         variations >>= 8;
     }

@@ -22,10 +22,10 @@ public:
     void SetTimeSignature(TimeSignature signature);
     TimeSignature GetTimeSignature() const { return signature_; }
 
-    // Between even beats and these. Without a valid signature positions stay.
+    // Convert a position from straight time to this groove, and back. Without a valid signature it stays.
 
     int GridToGroove(int position) const;
-    int GrooveToGrid(int position) const; // what no beat holds stays
+    int GrooveToGrid(int position) const; // a position that lies in no beat stays
 
     // Storing. Reading gives 0, or -1 and no change.
 

@@ -34,11 +34,11 @@ int changed_length(const RhythmOptions& options, int length)
 {
     int amount = sixteenths(options.length_amount);
     switch (options.length_mode) {
-    case RhythmOptions::fixed_length:
+    case LengthMode::fixed:
         return amount == 0 ? ticks_per_sixteenth / 2 : amount;
-    case RhythmOptions::scaled_length:
+    case LengthMode::scaled:
         return limited(static_cast<float>(length) * options.length_amount);
-    case RhythmOptions::added_length:
+    case LengthMode::added:
         return length + amount;
     default:
         return length;
@@ -47,14 +47,14 @@ int changed_length(const RhythmOptions& options, int length)
 
 void change_lengths(const RhythmOptions& options, PhraseNoteList& rhythm, int phrase_length)
 {
-    if (options.length_mode < RhythmOptions::legato || options.length_mode > RhythmOptions::added_length)
+    if (options.length_mode < LengthMode::legato || options.length_mode > LengthMode::added)
         return;
     for (int i = 0; i < rhythm.events.Count(); i++) {
         PhraseNoteEvent& event = rhythm.events[i];
         int room = next_start(rhythm, i, phrase_length) - event.start;
         if (room <= 0)
             continue;
-        if (options.length_mode == RhythmOptions::legato) {
+        if (options.length_mode == LengthMode::legato) {
             event.length = room;
             continue;
         }
@@ -68,20 +68,20 @@ void insert_rests(const RhythmOptions& options, PhraseNoteList& rhythm, int phra
 {
     int position = sixteenths(options.rest_position);
     int length = sixteenths(options.rest_length);
-    bool trims = options.rest_mode == RhythmOptions::rest_from_trimming;
-    bool restarts = trims && options.restart_after_rest > 0;
-    if (options.rest_mode == RhythmOptions::rest_up_to) {
+    bool trims = options.rest_mode == RestMode::from_trimming;
+    RestInsertion how = {.restart = trims && options.restart_after_rest > 0, .remove_overlapping = !trims};
+    if (options.rest_mode == RestMode::up_to) {
         position -= length;
         length--; // what begins at the end stays
-    } else if (options.rest_mode != RhythmOptions::rest_from && !trims) {
+    } else if (options.rest_mode != RestMode::from && !trims) {
         return;
     }
 
     int interval = sixteenths(options.rest_interval);
-    rhythm.InsertRest(position, length, restarts, !trims);
+    rhythm.InsertRest(position, length, how);
     while (interval > 0 && position < phrase_length) {
         position += interval;
-        rhythm.InsertRest(position, length, restarts, !trims);
+        rhythm.InsertRest(position, length, how);
     }
 }
 
@@ -106,7 +106,7 @@ void change_levels(const RhythmOptions& options, PhraseNoteList& rhythm)
 
 void RhythmOptions::Apply(PhraseNoteList& rhythm, int phrase_length) const
 {
-    if (dotted_pairs > 0)
+    if (dotted_pairs != Dotting::none)
         rhythm.DotPairs(dotted_pairs);
     change_lengths(*this, rhythm, phrase_length);
     if (rotation != 0)

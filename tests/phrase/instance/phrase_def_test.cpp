@@ -36,7 +36,7 @@ PhraseDef make_generated(const TestGenerators& generators, const char* generator
     definition.notes = PhraseNoteList::MakeEighthNotes();
     definition.options.stored_word = 77;
     definition.options.rotation = 12.5f;
-    definition.options.dotted_pairs = 3;
+    definition.options.dotted_pairs = Dotting::sixteenths;
     return definition;
 }
 
@@ -229,7 +229,7 @@ TEST_F(PhraseDefs, ReadOlderLayouts)
     bytes.resize(bytes.size() - behind_options);
     ASSERT_EQ(read_bytes(read, bytes), 0);
     EXPECT_TRUE(read.flags & PhraseDef::stale);
-    EXPECT_EQ(read.options.dotted_pairs, 3);
+    EXPECT_EQ(read.options.dotted_pairs, Dotting::sixteenths);
 }
 
 TEST_F(PhraseDefs, SurviveDamage)

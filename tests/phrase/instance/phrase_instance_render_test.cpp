@@ -114,7 +114,7 @@ TEST(RenderedPhrases, VaryRepetitionsAlikeEveryTime)
 TEST(RenderedPhrases, KeepTheRhythmOfABypassedController)
 {
     PhraseInstance instance = make_generated();
-    instance.def.options.length_mode = RhythmOptions::scaled_length;
+    instance.def.options.length_mode = LengthMode::scaled;
     instance.def.rhythm_controller->flags |= PhraseController::bypassed;
     instance.def.rhythm_notes = read_phrase(1024, "C4:0+128");
     for (int i = 0; i < 2; i++) {

@@ -86,21 +86,24 @@ TEST(BasicNotes, InsertsAndRemovesTime)
         void (*edit)(NoteList& list);
         Spans expected;
     } cases[] = {
-        {"at or after", [](NoteList& list) { list.InsertTime(256, 64, true, false); },
+        {"at or after", [](NoteList& list) { list.InsertTime(256, 64, {.move_notes_at_position = true}); },
             {{0, 320}, {128, 576}, {320, 64}, {364, 100}}},
-        {"after", [](NoteList& list) { list.InsertTime(256, 64, false, false); },
+        {"after", [](NoteList& list) { list.InsertTime(256, 64); },
             {{0, 256}, {128, 576}, {256, 128}, {364, 100}}},
-        {"lengths kept", [](NoteList& list) { list.InsertTime(256, 700, true, true); },
+        {"lengths kept",
+            [](NoteList& list) {
+                list.InsertTime(256, 700, {.move_notes_at_position = true, .keep_lengths = true});
+            },
             {{0, 256}, {128, 512}, {956, 64}, {1000, 24}}},
-        {"deleted", [](NoteList& list) { list.DeleteTime(200, 100, false); },
+        {"deleted", [](NoteList& list) { list.DeleteTime(200, 100, Tails::remove); },
             {{0, 200}, {128, 412}, {200, 100}, {900, 24}}},
-        {"deleted but tails", [](NoteList& list) { list.DeleteTime(200, 100, true); },
+        {"deleted but tails", [](NoteList& list) { list.DeleteTime(200, 100, Tails::keep); },
             {{0, 200}, {128, 412}, {200, 20}, {200, 100}, {900, 24}}},
-        {"cleared", [](NoteList& list) { list.ClearRange(200, 100, false); },
+        {"cleared", [](NoteList& list) { list.ClearRange(200, 100, Tails::remove); },
             {{0, 200}, {128, 72}, {300, 100}, {1000, 24}}},
-        {"cleared but tails", [](NoteList& list) { list.ClearRange(200, 100, true); },
+        {"cleared but tails", [](NoteList& list) { list.ClearRange(200, 100, Tails::keep); },
             {{0, 200}, {128, 72}, {300, 20}, {300, 100}, {1000, 24}, {300, 340}}},
-        {"nothing cleared", [](NoteList& list) { list.ClearRange(200, 0, true); }, notes},
+        {"nothing cleared", [](NoteList& list) { list.ClearRange(200, 0, Tails::keep); }, notes},
         {"split", [](NoteList& list) { list.SplitAt(256); },
             {{0, 256}, {128, 128}, {256, 64}, {256, 384}, {300, 100}, {1000, 24}}},
     };
@@ -184,7 +187,7 @@ TEST(BasicNotes, GroupsWhatBeginsTogether)
 {
     NoteList list = make_list(1024, {{40, 10}, {0, 100}, {20, 10}, {600, 10}});
     list.notes[1].marks = BasicNote::locked;
-    TArray<NoteList::event_info> groups = list.GroupSimultaneousNotes(32, 0, true);
+    TArray<NoteList::event_info> groups = list.GroupSimultaneousNotes(32, 0, LockedGroups::include);
     ASSERT_EQ(groups.Count(), 3);
     EXPECT_EQ(groups[0].note_indices, (TArray<int>{0, 1}));
     EXPECT_EQ(groups[0].gap, 40);
@@ -195,10 +198,10 @@ TEST(BasicNotes, GroupsWhatBeginsTogether)
     EXPECT_TRUE(groups[2].is_last);
     EXPECT_EQ(groups[2].gap, 424);
 
-    groups = list.GroupSimultaneousNotes(32, 500, false);
+    groups = list.GroupSimultaneousNotes(32, 500, LockedGroups::skip);
     EXPECT_EQ(groups.Count(), 1);
     EXPECT_EQ(groups[0].previous_gap, 40) << "of a group that was left out";
-    groups = list.GroupSimultaneousNotes(32, 0, false);
+    groups = list.GroupSimultaneousNotes(32, 0, LockedGroups::skip);
     EXPECT_TRUE(groups[0].previous_has_locked);
 }
 

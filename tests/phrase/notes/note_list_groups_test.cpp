@@ -19,18 +19,18 @@ TEST(NoteListGroups, GroupsWhatBeginsTogether)
 TEST(NoteListGroups, TellsNotesFromRests)
 {
     struct {
-        bool pair;
+        Rests mode;
         TArray<int> rests, durations;
     } cases[] = {
-        {true, {100}, {156, 256, 512}},
-        {false, {100, 106, 412}, {50, 256, 100}},
+        {Rests::paired, {100}, {156, 256, 512}},
+        {Rests::separate, {100, 106, 412}, {50, 256, 100}},
     };
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, "C4:100+20 E4:110+40! G4:256+245 C4:512+100");
         list.events[0].level = 127;
         list.events[1].level = strong_accent;
         TArray<int> rests;
-        auto groups = list.BuildNotesAndRestsInfo(c.pair, 24, rests);
+        auto groups = list.BuildNotesAndRestsInfo(c.mode, 24, rests);
         EXPECT_EQ(rests, c.rests);
         ASSERT_EQ(groups.Count(), 3);
         for (int i = 0; i < 3; i++)

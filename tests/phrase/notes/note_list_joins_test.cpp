@@ -84,8 +84,10 @@ TEST(NoteListJoins, JoinsNotesOfTheSamePitch)
 
 TEST(NoteListJoins, GluesAndCutsOneNote)
 {
-    auto glue_back = [](PhraseNoteList& list) { list.JoinWithNeighbour(list.events.Count() - 1, true); };
-    auto glue_on = [](PhraseNoteList& list) { list.JoinWithNeighbour(0, false); };
+    auto glue_back = [](PhraseNoteList& list) {
+        list.JoinWithNeighbour(list.events.Count() - 1, Neighbour::previous);
+    };
+    auto glue_on = [](PhraseNoteList& list) { list.JoinWithNeighbour(0, Neighbour::next); };
     const PhraseEdit cases[] = {
         {"a quarter note before", glue_back, "C4:0+100 E4:10+10 C4:356+100", "C4:0+456 E4:10+10"},
         {"a longer rest", glue_back, "C4:0+99 C4:356+100", "C4:0+99 C4:356+100"},

@@ -33,13 +33,16 @@ TEST(NoteListLevels, ChangesLevels)
         void (*edit)(PhraseNoteList&);
         Ints levels;
     } cases[] = {
-        {"set", [](PhraseNoteList& list) { list.SetLevels(64, false); }, {64, 64, 64, 64, 5}},
-        {"too high", [](PhraseNoteList& list) { list.SetLevels(200, false); }, {127, 127, 127, 127, 5}},
-        {"too low", [](PhraseNoteList& list) { list.SetLevels(-5, false); }, {0, 0, 0, 0, 5}},
-        {"the selection", [](PhraseNoteList& list) { list.SetLevels(64, true); }, {100, 255, 64, 253, 5}},
-        {"louder", [](PhraseNoteList& list) { list.AdjustLevels(10, 1, false); }, {110, 127, 110, 86, 5}},
-        {"softer", [](PhraseNoteList& list) { list.AdjustLevels(-90, 8, false); }, {10, 37, 10, 8, 5}},
-        {"a lowest beyond the highest", [](PhraseNoteList& list) { list.AdjustLevels(0, 300, true); },
+        {"set", [](PhraseNoteList& list) { list.SetLevels(64, Affect::all); }, {64, 64, 64, 64, 5}},
+        {"too high", [](PhraseNoteList& list) { list.SetLevels(200, Affect::all); }, {127, 127, 127, 127, 5}},
+        {"too low", [](PhraseNoteList& list) { list.SetLevels(-5, Affect::all); }, {0, 0, 0, 0, 5}},
+        {"the selection", [](PhraseNoteList& list) { list.SetLevels(64, Affect::selected); },
+            {100, 255, 64, 253, 5}},
+        {"louder", [](PhraseNoteList& list) { list.AdjustLevels(10, 1, Affect::all); },
+            {110, 127, 110, 86, 5}},
+        {"softer", [](PhraseNoteList& list) { list.AdjustLevels(-90, 8, Affect::all); }, {10, 37, 10, 8, 5}},
+        {"a lowest beyond the highest",
+            [](PhraseNoteList& list) { list.AdjustLevels(0, 300, Affect::selected); },
             {100, 255, 127, 253, 5}},
     };
     for (const auto& c : cases) {
@@ -72,15 +75,17 @@ TEST(NoteListLevels, SetsAccents)
         void (*edit)(PhraseNoteList&);
         Ints levels;
     } cases[] = {
-        {"every other beat", [](PhraseNoteList& list) { list.AccentByPosition(512, 16, 90, 60, false); },
+        {"every other beat",
+            [](PhraseNoteList& list) { list.AccentByPosition(512, 16, 90, 60, Affect::all); },
             {90, 60, 60, 90, 90, 1, 90}},
-        {"the selection", [](PhraseNoteList& list) { list.AccentByPosition(512, 16, 90, 60, true); },
+        {"the selection",
+            [](PhraseNoteList& list) { list.AccentByPosition(512, 16, 90, 60, Affect::selected); },
             {1, 60, 1, 1, 1, 1, 1}},
-        {"without a period", [](PhraseNoteList& list) { list.AccentByPosition(0, 16, 90, 60, false); },
+        {"without a period", [](PhraseNoteList& list) { list.AccentByPosition(0, 16, 90, 60, Affect::all); },
             {1, 1, 1, 1, 1, 1, 1}},
-        {"every other group", [](PhraseNoteList& list) { list.AccentByGroup(2, 16, 90, 60, false); },
+        {"every other group", [](PhraseNoteList& list) { list.AccentByGroup(2, 16, 90, 60, Affect::all); },
             {90, 60, 90, 60, 60, 1, 1}},
-        {"no group", [](PhraseNoteList& list) { list.AccentByGroup(0, 16, 90, 60, false); },
+        {"no group", [](PhraseNoteList& list) { list.AccentByGroup(0, 16, 90, 60, Affect::all); },
             {1, 1, 1, 1, 1, 1, 1}},
     };
     for (const auto& c : cases) {
@@ -92,7 +97,7 @@ TEST(NoteListLevels, SetsAccents)
 
     // What counts is where a note belongs, not where it is played.
     PhraseNoteList late = read_phrase(1024, "C4:50+9@0");
-    late.AccentByPosition(512, 16, 90, 60, false);
+    late.AccentByPosition(512, 16, 90, 60, Affect::all);
     EXPECT_EQ(levels(late), (Ints{90}));
 }
 
@@ -106,7 +111,7 @@ TEST(NoteListLevels, VariesLevelsAtRandom)
     phrase.events[299].flags |= note_locked;
 
     PhraseNoteList list = phrase;
-    list.RandomizeLevels(0.2f, false);
+    list.RandomizeLevels(0.2f, Affect::all);
     std::pair<int, int> range = {127, 0};
     for (int i = 0; i < 299; i++) {
         const PhraseNoteEvent& event = list.events[i];
@@ -119,7 +124,7 @@ TEST(NoteListLevels, VariesLevelsAtRandom)
     EXPECT_EQ(list.events[299].level, 80);
 
     list = phrase;
-    list.RandomizeGroupLevels(0.2f, 0, false);
+    list.RandomizeGroupLevels(0.2f, 0, Affect::all);
     for (int i = 0; i < 297; i++) {
         EXPECT_NEAR(list.events[i].level, 90, 14) << "around the group's mean";
         EXPECT_EQ(list.events[i].level, list.events[i / 3 * 3].level);
@@ -130,16 +135,16 @@ TEST(NoteListLevels, VariesLevelsAtRandom)
 TEST(NoteListLevels, LocksAndSelects)
 {
     const PhraseEdit cases[] = {
-        {"lock all", [](PhraseNoteList& list) { list.SetMarkAll(false); }, "C4:0+9 D4:9+9*",
+        {"lock all", [](PhraseNoteList& list) { list.SetMarkAll(Affect::all); }, "C4:0+9 D4:9+9*",
             "C4:0+9! D4:9+9!*"},
-        {"lock the selection", [](PhraseNoteList& list) { list.SetMarkAll(true); }, "C4:0+9 D4:9+9*",
-            "C4:0+9 D4:9+9!*"},
+        {"lock the selection", [](PhraseNoteList& list) { list.SetMarkAll(Affect::selected); },
+            "C4:0+9 D4:9+9*", "C4:0+9 D4:9+9!*"},
         {"lock the others", [](PhraseNoteList& list) { list.SetMarkOnUnflagged(); }, "C4:0+9 D4:9+9*",
             "C4:0+9! D4:9+9*"},
-        {"unlock all", [](PhraseNoteList& list) { list.ClearMarkAll(false); }, "C4:0+9! D4:9+9!*",
+        {"unlock all", [](PhraseNoteList& list) { list.ClearMarkAll(Affect::all); }, "C4:0+9! D4:9+9!*",
             "C4:0+9 D4:9+9*"},
-        {"unlock the selection", [](PhraseNoteList& list) { list.ClearMarkAll(true); }, "C4:0+9! D4:9+9!*",
-            "C4:0+9! D4:9+9*"},
+        {"unlock the selection", [](PhraseNoteList& list) { list.ClearMarkAll(Affect::selected); },
+            "C4:0+9! D4:9+9!*", "C4:0+9! D4:9+9*"},
         {"unlock the others", [](PhraseNoteList& list) { list.ClearMarkOnUnflagged(); }, "C4:0+9! D4:9+9!*",
             "C4:0+9 D4:9+9!*"},
         {"select", [](PhraseNoteList& list) { list.SelectAll(); }, "C4:0+9! D4:9+9", "C4:0+9!* D4:9+9*"},
@@ -153,7 +158,7 @@ TEST(NoteListLevels, LocksAndSelects)
 
     PhraseNoteList list = read_phrase(1024, "C4:0+9");
     list.events[0].overlap_layers[0] = list.events[0].overlap_layers[1] = 0x21;
-    list.ClearEditorLayers(1);
+    list.ClearEditorLayers(EditorDisplay::second);
     EXPECT_EQ(list.events[0].overlap_layers[0], 0x21);
     EXPECT_EQ(list.events[0].overlap_layers[1], 0);
 }

@@ -107,34 +107,34 @@ TEST(NoteListMelody, MovesNotesAtRandom)
     };
     using Changes = std::set<std::string>;
     EXPECT_EQ(changes([](PhraseNoteList& list, rnd_context* random) {
-        list.OffsetGroupsRandomly(20, 0, 10, false, random);
+        list.OffsetGroupsRandomly(20, NoteTimes::starts, 10, Affect::all, random);
     }),
         (Changes{"start 0", "start 1", "start 2", "start 5"}));
     EXPECT_EQ(changes([](PhraseNoteList& list, rnd_context* random) {
-        list.OffsetGroupsRandomly(20, 2, 10, true, random);
+        list.OffsetGroupsRandomly(20, NoteTimes::both, 10, Affect::selected, random);
     }),
         (Changes{"start 5", "length 5"}));
     EXPECT_EQ(changes([](PhraseNoteList& list, rnd_context* random) {
-        list.OffsetRandomly(20, 1, 32, false, random);
+        list.OffsetRandomly(20, NoteTimes::lengths, 32, Affect::all, random);
     }),
         (Changes{"length 0", "length 1", "length 2", "length 4", "length 5"}));
     EXPECT_EQ(changes([](PhraseNoteList& list, rnd_context* random) {
-        list.OffsetRandomly(20, 2, 32, true, random);
+        list.OffsetRandomly(20, NoteTimes::both, 32, Affect::selected, random);
     }),
         (Changes{"start 5", "length 5"}));
     EXPECT_EQ(changes([](PhraseNoteList& list, rnd_context* random) {
-        list.OffsetRandomly(0, 2, 500, false, random);
+        list.OffsetRandomly(0, NoteTimes::both, 500, Affect::all, random);
     }),
         Changes());
 
     PhraseNoteList list = read_phrase(1024, "C4:0+9");
-    list.OffsetRandomly(5, 2, 32, false, nullptr);
+    list.OffsetRandomly(5, NoteTimes::both, 32, Affect::all, nullptr);
     EXPECT_GE(list.events[0].start, 0);
     EXPECT_EQ(list.events[0].length, 32) << "not shorter";
 
     for (int run = 0; run < 20; run++) {
         PhraseNoteList last = read_phrase(1024, "C4:1000+24");
-        last.OffsetRandomly(200, 0, 32, false, nullptr);
+        last.OffsetRandomly(200, NoteTimes::starts, 32, Affect::all, nullptr);
         EXPECT_LT(last.events[0].start, 1024) << "not out of the phrase";
     }
 }
@@ -173,40 +173,42 @@ TEST(NoteListMelody, FillsTheLargestGap)
 TEST(NoteListMelody, ConnectsNotes)
 {
     struct {
-        int mode;
+        Connect mode;
         const char* before;
         const char* after;
         Ints steps;
     } cases[] = {
-        {0, "C4:0+512 G4:512+512", "C4:0+448 G4:448+64 G4:512+512", {0, -1, 0}},
-        {0, "G4:0+512 C4:512+512", "G4:0+448 C4:448+64 C4:512+512", {0, 1, 0}},
-        {1, "C4:0+512 G4:512+512", "C4:0+448 G4:448+64 G4:512+512", {0, 1, 0}},
-        {2, "C4:0+512 G4:512+512", "C4:0+448 G4:448+64 G4:512+512", {0, 1, 0}},
-        {3, "G4:0+512 C4:512+512", "G4:0+448 C4:448+64 C4:512+512", {0, -1, 0}},
-        {4, "C4:0+512 G4:512+512", "C4:0+384 G4:384+64 G4:448+64 G4:512+512", {0, -1, 1, 0}},
-        {6, "C4:0+100 G4:512+512", "C4:0+100 G4:384+64 G4:448+64 G4:512+512", {0, 1, -1, 0}},
-        {2, "C4:0+512 E4:512+512 G4:520+512@512", "C4:0+448 E4:448+64 G4:448+64 E4:512+512 G4:520+512@512",
-            {0, 1, 1, 0, 0}},
-        {2, "C4:0+512", "C4:0+512", {0}},
-        {2, "C4:0+512 E4:100+512", "C4:0+512 E4:100+512", {0, 0}}, // too near
-        {2, "", "", {}},
+        {Connect::from_previous, "C4:0+512 G4:512+512", "C4:0+448 G4:448+64 G4:512+512", {0, -1, 0}},
+        {Connect::from_previous, "G4:0+512 C4:512+512", "G4:0+448 C4:448+64 C4:512+512", {0, 1, 0}},
+        {Connect::from_opposite, "C4:0+512 G4:512+512", "C4:0+448 G4:448+64 G4:512+512", {0, 1, 0}},
+        {Connect::from_above, "C4:0+512 G4:512+512", "C4:0+448 G4:448+64 G4:512+512", {0, 1, 0}},
+        {Connect::from_below, "G4:0+512 C4:512+512", "G4:0+448 C4:448+64 C4:512+512", {0, -1, 0}},
+        {Connect::around_from_previous, "C4:0+512 G4:512+512", "C4:0+384 G4:384+64 G4:448+64 G4:512+512",
+            {0, -1, 1, 0}},
+        {Connect::around_from_above, "C4:0+100 G4:512+512", "C4:0+100 G4:384+64 G4:448+64 G4:512+512",
+            {0, 1, -1, 0}},
+        {Connect::from_above, "C4:0+512 E4:512+512 G4:520+512@512",
+            "C4:0+448 E4:448+64 G4:448+64 E4:512+512 G4:520+512@512", {0, 1, 1, 0, 0}},
+        {Connect::from_above, "C4:0+512", "C4:0+512", {0}},
+        {Connect::from_above, "C4:0+512 E4:100+512", "C4:0+512 E4:100+512", {0, 0}}, // too near
+        {Connect::from_above, "", "", {}},
     };
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, c.before);
         EXPECT_EQ(list.InsertConnectingNotes(1, c.mode, 64, nullptr), std::string(c.after) != c.before);
-        EXPECT_EQ(to_text(list), c.after) << c.mode << ": " << c.before;
-        EXPECT_EQ(steps(list), c.steps) << c.mode << ": " << c.before;
+        EXPECT_EQ(to_text(list), c.after) << int(c.mode) << ": " << c.before;
+        EXPECT_EQ(steps(list), c.steps) << int(c.mode) << ": " << c.before;
     }
 
     // Every target gets one, but the first note has none before it, and the last may have no room behind it.
     PhraseNoteList list = quarter_notes(8);
-    EXPECT_TRUE(list.InsertConnectingNotes(3, 2, 64, nullptr));
+    EXPECT_TRUE(list.InsertConnectingNotes(3, Connect::from_above, 64, nullptr));
     EXPECT_EQ(list.events.Count(), 11);
-    EXPECT_TRUE(list.InsertConnectingNotes(0, 2, 64, nullptr) || list.events.Count() == 11);
+    EXPECT_TRUE(list.InsertConnectingNotes(0, Connect::from_above, 64, nullptr) || list.events.Count() == 11);
     list = quarter_notes(8);
-    list.InsertConnectingNotes(99, 2, 64, nullptr);
+    list.InsertConnectingNotes(99, Connect::from_above, 64, nullptr);
     EXPECT_EQ(list.events.Count(), 15);
-    EXPECT_FALSE(list.InsertConnectingNotes(1, 2, 0, nullptr));
+    EXPECT_FALSE(list.InsertConnectingNotes(1, Connect::from_above, 0, nullptr));
 }
 
 TEST(NoteListMelody, TakesAMelody)
@@ -233,7 +235,8 @@ TEST(NoteListMelody, TakesAMelody)
     };
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, c.phrase);
-        list.ApplyMelody(read_phrase(1024, c.melody), c.all_notes, false, c.remove_higher);
+        list.ApplyMelody(
+            read_phrase(1024, c.melody), {.all_notes = c.all_notes, .remove_higher = c.remove_higher});
         EXPECT_EQ(to_text(list), c.after) << c.name;
     }
 }
@@ -246,7 +249,7 @@ TEST(NoteListMelody, TakesTheMelodysExpression)
     melody.events[0].level = 40;
     for (bool use_accent : {false, true}) {
         PhraseNoteList list = read_phrase(1024, "C4:0+512 G4:0+512");
-        list.ApplyMelody(melody, true, use_accent, false);
+        list.ApplyMelody(melody, {.all_notes = true, .use_accent = use_accent});
         EXPECT_EQ(levels(list), (Ints{use_accent ? 40 : 255, 40}));
         EXPECT_EQ(list.events[1].flags, note_scale_degree | note_selected);
         EXPECT_EQ(list.events[1].pitch_index, 5);
@@ -315,7 +318,7 @@ TEST(NoteListMelody, FindsEveryNoteThatSoundsWithTheMelody)
         PhraseNoteList melody = make_phrase(i % 7);
         PhraseNoteList expected = phrase;
         apply_melody_slowly(expected, melody, i % 2);
-        phrase.ApplyMelody(melody, i % 2, false, false);
+        phrase.ApplyMelody(melody, {.all_notes = i % 2 == 1});
         ASSERT_EQ(sorted_notes(phrase), sorted_notes(expected)) << i;
     }
 }

@@ -36,8 +36,8 @@ TEST(NoteListReshape, FitsThePhraseToALength)
 
 TEST(NoteListReshape, MirrorsTimes)
 {
-    auto mirror_all = [](PhraseNoteList& list) { list.MirrorTimes(false); };
-    auto mirror_selected = [](PhraseNoteList& list) { list.MirrorTimes(true); };
+    auto mirror_all = [](PhraseNoteList& list) { list.MirrorTimes(Affect::all); };
+    auto mirror_selected = [](PhraseNoteList& list) { list.MirrorTimes(Affect::selected); };
     const PhraseEdit cases[] = {
         {"the phrase", mirror_all, "C4:0+256 D4:256+128", "D4:640+128 C4:768+256"},
         {"around a locked note", mirror_all, "C4:0+256 D4:256+128!", "D4:256+128! C4:768+256"},
@@ -52,14 +52,14 @@ TEST(NoteListReshape, MirrorsTimes)
 TEST(NoteListReshape, LeavesOneNoteAtATime)
 {
     const PhraseEdit cases[] = {
-        {"the highest", [](PhraseNoteList& list) { list.MakeMonophonic(1, -1, nullptr); },
+        {"the highest", [](PhraseNoteList& list) { list.MakeMonophonic(Keep::highest, -1, nullptr); },
             "C3:0+1024 C4:512+9 G4:512+5000 E4:512+9 C4:600+9", "C3:0+512 G4:512+88 C4:600+9"},
-        {"the lowest", [](PhraseNoteList& list) { list.MakeMonophonic(0, -1, nullptr); },
+        {"the lowest", [](PhraseNoteList& list) { list.MakeMonophonic(Keep::lowest, -1, nullptr); },
             "E4:0+9 C4:0+1024 G4:0+9 E4:256+9", "C4:0+256 E4:256+9"},
-        {"up to a cut", [](PhraseNoteList& list) { list.MakeMonophonic(0, 300, nullptr); },
+        {"up to a cut", [](PhraseNoteList& list) { list.MakeMonophonic(Keep::lowest, 300, nullptr); },
             "C4:0+1024 E4:256+256 G4:300+9", "C4:0+256 E4:256+44"},
-        {"cut at the start", [](PhraseNoteList& list) { list.MakeMonophonic(0, 0, nullptr); }, "C4:0+1024",
-            ""},
+        {"cut at the start", [](PhraseNoteList& list) { list.MakeMonophonic(Keep::lowest, 0, nullptr); },
+            "C4:0+1024", ""},
     };
     for (const PhraseEdit& c : cases)
         EXPECT_EQ(to_text(apply_edit(c, 1024)), c.after) << c.name;
@@ -86,7 +86,7 @@ TEST(NoteListReshape, ComparesUnresolvedNotes)
             1},
     };
     for (const auto& c : cases) {
-        for (int mode : {0, 1}) {
+        for (Keep keep : {Keep::lowest, Keep::highest}) {
             PhraseNoteList list;
             for (const Note& note : c.notes) {
                 PhraseNoteEvent& event = list.events.Add({0, list.events.Count()});
@@ -94,9 +94,9 @@ TEST(NoteListReshape, ComparesUnresolvedNotes)
                 event.octave_offset = static_cast<int8_t>(note.octave);
                 event.note = static_cast<int16_t>(note.note);
             }
-            list.MakeMonophonic(mode, -1, nullptr);
+            list.MakeMonophonic(keep, -1, nullptr);
             ASSERT_EQ(list.events.Count(), 1);
-            EXPECT_EQ(list.events[0].length, mode == 0 ? c.lowest : c.highest) << c.name;
+            EXPECT_EQ(list.events[0].length, keep == Keep::lowest ? c.lowest : c.highest) << c.name;
         }
     }
 }
@@ -107,7 +107,7 @@ TEST(NoteListReshape, DrawsOneNoteOfEachChord)
     bool was_drawn[3] = {};
     for (int run = 0; run < 100; run++) {
         PhraseNoteList list = read_phrase(1024, "C4:0+0 E4:0+1 G4:0+2");
-        list.MakeMonophonic(2, -1, &random);
+        list.MakeMonophonic(Keep::random, -1, &random);
         ASSERT_EQ(list.events.Count(), 1);
         was_drawn[list.events[0].length] = true;
     }
@@ -115,7 +115,7 @@ TEST(NoteListReshape, DrawsOneNoteOfEachChord)
 
     PhraseNoteList list = read_phrase(1024, "C4:0+0 E4:0+1 G4:0+2");
     list.events[1].note = list.events[2].note = unplaceable_note;
-    list.MakeMonophonic(2, -1, &random);
+    list.MakeMonophonic(Keep::random, -1, &random);
     EXPECT_EQ(to_text(list), "C4:0+0");
 }
 
@@ -147,22 +147,24 @@ TEST(NoteListReshape, ClosesIndexGaps)
 TEST(NoteListReshape, LeadsToTheNextPhrase)
 {
     struct {
-        int type, mode, target;
+        int count;
+        Approach approach;
+        int target;
         std::vector<int> starts, steps; // of the new notes
     } cases[] = {
-        {1, 0, 60, {960}, {1}}, // down to C from above
-        {1, 0, 72, {960}, {-1}},
-        {1, 1, 60, {960}, {-1}},
-        {1, 0, 67, {}, {}},
-        {2, 0, 60, {896, 960}, {2, 1}},
-        {2, 0, 72, {896, 960}, {-2, -1}},
-        {2, 1, 60, {896, 960}, {-2, -1}},
+        {1, Approach::from_previous, 60, {960}, {1}}, // down to C from above
+        {1, Approach::from_previous, 72, {960}, {-1}},
+        {1, Approach::from_opposite, 60, {960}, {-1}},
+        {1, Approach::from_previous, 67, {}, {}},
+        {2, Approach::from_previous, 60, {896, 960}, {2, 1}},
+        {2, Approach::from_previous, 72, {896, 960}, {-2, -1}},
+        {2, Approach::from_opposite, 60, {896, 960}, {-2, -1}},
     };
     Scale scale = Scale::FromName("Major");
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, "C4:0+512 G4:512+512");
-        list.AddApproachNotes(c.type, c.mode, 64, nullptr, c.target, scale);
-        ASSERT_EQ(list.events.Count(), 2 + std::ssize(c.starts)) << c.type << " " << c.mode;
+        list.AddApproachNotes(c.count, c.approach, 64, nullptr, c.target, scale);
+        ASSERT_EQ(list.events.Count(), 2 + std::ssize(c.starts)) << c.count << " " << int(c.approach);
         for (size_t i = 0; i < c.starts.size(); i++) {
             const PhraseNoteEvent& event = list.events[static_cast<int>(i) + 2];
             EXPECT_EQ(event.start, c.starts[i]);
@@ -185,7 +187,7 @@ TEST(NoteListReshape, DrawsTheWayToTheNextPhrase)
         rnd_context same = random;
         bool is_low_draw = rnd_float(&same) < 0.5f;
         PhraseNoteList list = read_phrase(1024, "G4:0+1024");
-        list.AddApproachNotes(2, 2, 64, &random, 60, scale);
+        list.AddApproachNotes(2, Approach::random, 64, &random, 60, scale);
         ASSERT_EQ(list.events.Count(), 3);
         EXPECT_EQ(list.events[1].step_offset, is_low_draw ? 1 : -1);
         EXPECT_EQ(list.events[2].step_offset, is_low_draw ? -1 : 1);
@@ -193,9 +195,9 @@ TEST(NoteListReshape, DrawsTheWayToTheNextPhrase)
 
     // Where there is nowhere to go or no room, the phrase stays.
     PhraseNoteList list = read_phrase(1024, "G4:0+1024");
-    list.AddApproachNotes(1, 0, 64, &random, 60, Scale());
-    list.AddApproachNotes(2, 2, 512, &random, 60, scale);
-    list.AddApproachNotes(1, 2, 0, &random, 60, scale);
-    list.AddApproachNotes(3, 0, 64, &random, 60, scale);
+    list.AddApproachNotes(1, Approach::from_previous, 64, &random, 60, Scale());
+    list.AddApproachNotes(2, Approach::random, 512, &random, 60, scale);
+    list.AddApproachNotes(1, Approach::random, 0, &random, 60, scale);
+    list.AddApproachNotes(3, Approach::from_previous, 64, &random, 60, scale);
     EXPECT_EQ(to_text(list), "G4:0+1024");
 }

@@ -34,11 +34,11 @@ TEST(NoteListRests, SilencesASpan)
     };
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, "C4:0+1024 D4:0+256 E4:256+256 A4:256+0 F4:300+300 G4:512+9");
-        list.InsertRest(256, 256, c.restart, c.remove_overlapping);
+        list.InsertRest(256, 256, {.restart = c.restart, .remove_overlapping = c.remove_overlapping});
         EXPECT_EQ(to_text(list), c.after);
     }
     PhraseNoteList list = read_phrase(1024, "C4:0+1024");
-    list.InsertRest(256, 0, true, true);
+    list.InsertRest(256, 0, {.restart = true, .remove_overlapping = true});
     EXPECT_EQ(to_text(list), "C4:0+1024");
 }
 
@@ -61,9 +61,9 @@ TEST(NoteListRests, ClipsThePhrase)
             },
             "C4:300+800 D4:512+100", "C4:44+800 D4:256+100"},
         {"crop nothing", [](PhraseNoteList& list) { EXPECT_EQ(list.CropToEvents(), 0); }, "", ""},
-        {"short notes", [](PhraseNoteList& list) { list.RemoveShortNotes(32, false); },
+        {"short notes", [](PhraseNoteList& list) { list.RemoveShortNotes(32, Affect::all); },
             "C4:0+31 D4:0+32 E4:0+0! F4:0+5*", "D4:0+32 E4:0+0!"},
-        {"short selected notes", [](PhraseNoteList& list) { list.RemoveShortNotes(32, true); },
+        {"short selected notes", [](PhraseNoteList& list) { list.RemoveShortNotes(32, Affect::selected); },
             "C4:0+31 D4:0+32* E4:0+0!* F4:0+5*", "C4:0+31 D4:0+32* E4:0+0!*"},
     };
     for (const PhraseEdit& c : cases)
@@ -121,7 +121,8 @@ TEST(NoteListRests, KeepsAnyPhraseSound)
             list.DeleteTime(position, amount);
             break;
         case 2:
-            list.InsertRest(position, amount, run & 4, run & 8);
+            list.InsertRest(
+                position, amount, {.restart = (run & 4) != 0, .remove_overlapping = (run & 8) != 0});
             break;
         case 3:
             list.ClipToRange(position);

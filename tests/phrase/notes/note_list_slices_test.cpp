@@ -7,8 +7,6 @@
 
 #include <random>
 
-using SliceNotes = PhraseNoteList::SliceNotes;
-
 namespace {
 
 std::vector<int> to_vector(const TArray<int>& items)
@@ -22,7 +20,7 @@ PhraseNoteList play_formula(
 {
     PhraseNoteList result;
     options.phrase_length = phrase.length;
-    options.formula_mode = 1;
+    options.formula_mode = FormulaMode::play;
     phrase.SliceEvents(options, nullptr, formula, result);
     return result;
 }
@@ -34,19 +32,22 @@ TEST(NoteListSlices, FindsPlacesToCut)
     struct {
         const char* name;
         const char* phrase;
-        int boundary;
+        SliceBoundary boundary;
         SliceNotes notes;
         int count;
     } cases[] = {
-        {"every eighth note", "C4:0+128", 2, SliceNotes::never, 8},
-        {"every 3/16", "C4:0+128", 3, SliceNotes::never, 6},
-        {"longer than the phrase", "C4:0+128", 9, SliceNotes::never, 1},
-        {"not through a note", "C4:0+600", 4, SliceNotes::never, 2},
-        {"through a note", "C4:0+600", 4, SliceNotes::shorten, 4},
-        {"between notes", "C4:0+200 D4:300+100 E4:512+100", 0, SliceNotes::never, 3},
-        {"not between overlapping notes", "C4:0+500 D4:300+100 E4:512+100", 0, SliceNotes::split, 2},
-        {"between drums", "C4:0+0 C4:256+0 C4:512+0 C4:512+0", 0, SliceNotes::never, 3},
-        {"no notes", "", 0, SliceNotes::never, 1},
+        {"every eighth note", "C4:0+128", SliceBoundary::eighth, SliceNotes::never, 8},
+        {"every 3/16", "C4:0+128", SliceBoundary::three_sixteenths, SliceNotes::never, 6},
+        {"longer than the phrase", "C4:0+128", SliceBoundary::eight_quarters, SliceNotes::never, 1},
+        {"not through a note", "C4:0+600", SliceBoundary::quarter, SliceNotes::never, 2},
+        {"through a note", "C4:0+600", SliceBoundary::quarter, SliceNotes::shorten, 4},
+        {"between notes", "C4:0+200 D4:300+100 E4:512+100", SliceBoundary::between_notes, SliceNotes::never,
+            3},
+        {"not between overlapping notes", "C4:0+500 D4:300+100 E4:512+100", SliceBoundary::between_notes,
+            SliceNotes::split, 2},
+        {"between drums", "C4:0+0 C4:256+0 C4:512+0 C4:512+0", SliceBoundary::between_notes,
+            SliceNotes::never, 3},
+        {"no notes", "", SliceBoundary::between_notes, SliceNotes::never, 1},
     };
     for (const auto& c : cases) {
         PhraseNoteList phrase = read_phrase(1024, c.phrase);
@@ -63,30 +64,28 @@ TEST(NoteListSlices, FindsPlacesToCut)
 
 TEST(NoteListSlices, PlaysAnotherOrder)
 {
-    constexpr int muted = INT_MIN;
-    constexpr int locked = 0x40000000;
     struct {
         const char* name;
         PhraseNoteList::SliceOptions options;
         std::vector<int> formula;
         const char *before, *after;
     } cases[] = {
-        {"the last first", {.slice_count = 4, .boundary = 4}, {3, 0, 1, 2}, "C4:0+100 D4:256+100 E4:768+256",
-            "E4:0+256 C4:256+100 D4:512+100"},
-        {"twice and muted", {.slice_count = 4, .boundary = 4}, {1, 1 | locked, 0 | muted, 2},
-            "C4:0+100 D4:256+100", "D4:0+100 D4:256+100"},
+        {"the last first", {.slice_count = 4, .boundary = SliceBoundary::quarter}, {3, 0, 1, 2},
+            "C4:0+100 D4:256+100 E4:768+256", "E4:0+256 C4:256+100 D4:512+100"},
+        {"twice and muted", {.slice_count = 4, .boundary = SliceBoundary::quarter},
+            {1, 1 | slice_locked, 0 | slice_muted, 2}, "C4:0+100 D4:256+100", "D4:0+100 D4:256+100"},
         {"on the beat when the next note is", {.slice_count = 4}, {1, 0}, "C4:0+200 D4:300+100",
             "D4:44+100 C4:768+200"},
         {"at the next note", {.slice_count = 4}, {1, 0}, "C4:0+200 D4:250+100", "D4:0+100 C4:774+200"},
-        {"shortened", {.slice_count = 4, .boundary = 4, .notes = SliceNotes::shorten}, {1, 0, 2, 3},
-            "C4:100+500", "C4:356+156"},
-        {"split", {.slice_count = 4, .boundary = 4, .notes = SliceNotes::split}, {2, 1, 0, 3}, "C4:100+500",
-            "C4:0+88 C4:256+256 C4:612+156"},
-        {"few slices", {.slice_count = 3, .boundary = 2}, {1, 2, 0}, "C4:0+100 D4:512+100 E4:768+100",
-            "D4:0+100 E4:256+100 C4:512+100"},
-        {"played early", {.slice_count = 4, .boundary = 4, .notes = SliceNotes::shorten}, {1, 0, 2, 3},
-            "C4:0+9 D4:250+100@256 E4:1020+4@1024", "D4:0+100 C4:256+9 E4:1020+4@1024"},
-        {"played late", {.slice_count = 16, .boundary = 1},
+        {"shortened", {.slice_count = 4, .boundary = SliceBoundary::quarter, .notes = SliceNotes::shorten},
+            {1, 0, 2, 3}, "C4:100+500", "C4:356+156"},
+        {"split", {.slice_count = 4, .boundary = SliceBoundary::quarter, .notes = SliceNotes::split},
+            {2, 1, 0, 3}, "C4:100+500", "C4:0+88 C4:256+256 C4:612+156"},
+        {"few slices", {.slice_count = 3, .boundary = SliceBoundary::eighth}, {1, 2, 0},
+            "C4:0+100 D4:512+100 E4:768+100", "D4:0+100 E4:256+100 C4:512+100"},
+        {"played early", {.slice_count = 4, .boundary = SliceBoundary::quarter, .notes = SliceNotes::shorten},
+            {1, 0, 2, 3}, "C4:0+9 D4:250+100@256 E4:1020+4@1024", "D4:0+100 C4:256+9 E4:1020+4@1024"},
+        {"played late", {.slice_count = 16, .boundary = SliceBoundary::sixteenth},
             {1, 0, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}, "C4:70+9@60", "C4:124+4"},
     };
     for (const auto& c : cases) {
@@ -103,7 +102,7 @@ TEST(NoteListSlices, DrawsAnOrderAndKeepsIt)
     PhraseNoteList phrase =
         read_phrase(1024, "C4:0+9 D4:128+9 E4:256+9 F4:384+9 G4:512+9 A4:640+9 B4:768+9 C5:896+9");
     PhraseNoteList::SliceOptions options = {
-        .slice_count = 8, .boundary = 2, .reorderings = 5, .phrase_length = 1024};
+        .slice_count = 8, .boundary = SliceBoundary::eighth, .reorderings = 5, .phrase_length = 1024};
     rnd_context random;
     rnd_context same = random;
     TArray<int> formula;
@@ -116,23 +115,22 @@ TEST(NoteListSlices, DrawsAnOrderAndKeepsIt)
     EXPECT_NE(to_text(first), to_text(phrase));
     EXPECT_EQ(first.events.Count(), 8);
 
-    options.formula_mode = 1;
+    options.formula_mode = FormulaMode::play;
     phrase.SliceEvents(options, &random, formula, second);
     EXPECT_EQ(to_text(first), to_text(second));
 
     PhraseNoteList::SliceOptions in_order = options;
-    in_order.formula_mode = 0;
+    in_order.formula_mode = FormulaMode::renew;
     in_order.reorderings = 0;
     phrase.SliceEvents(in_order, &random, formula, second);
     EXPECT_EQ(to_text(second), to_text(phrase));
 
     // Locked slices keep their places, and every other one comes once.
-    constexpr int locked = 0x40000000;
-    formula = {7 | locked, 1, 2, 3, 4 | locked, 5, 6, 0};
-    options.formula_mode = 2;
+    formula = {7 | slice_locked, 1, 2, 3, 4 | slice_locked, 5, 6, 0};
+    options.formula_mode = FormulaMode::keep_locked;
     phrase.SliceEvents(options, &random, formula, second);
-    EXPECT_EQ(formula[0], 7 | locked);
-    EXPECT_EQ(formula[4], 4 | locked);
+    EXPECT_EQ(formula[0], 7 | slice_locked);
+    EXPECT_EQ(formula[4], 4 | slice_locked);
     std::vector<int> slices = to_vector(formula);
     for (int& slice : slices)
         slice &= 0xFFFF;
@@ -141,7 +139,7 @@ TEST(NoteListSlices, DrawsAnOrderAndKeepsIt)
 
     // A formula for another number of slices
     formula = {0, 1, 2};
-    options.formula_mode = 1;
+    options.formula_mode = FormulaMode::play;
     phrase.SliceEvents(options, &random, formula, second);
     EXPECT_EQ(formula.Count(), 8);
 }
@@ -153,8 +151,11 @@ TEST(NoteListSlices, RepeatsAndMutesSlices)
     for (int run = 0; run < 50; run++) {
         TArray<int> formula;
         PhraseNoteList result;
-        PhraseNoteList::SliceOptions options = {
-            .slice_count = 4, .boundary = 4, .phrase_length = 1024, .repeat = 0.5f, .silence = 0.25f};
+        PhraseNoteList::SliceOptions options = {.slice_count = 4,
+            .boundary = SliceBoundary::quarter,
+            .phrase_length = 1024,
+            .repeat = 0.5f,
+            .silence = 0.25f};
         phrase.SliceEvents(options, &random, formula, result);
         EXPECT_EQ(result.events.Count(), 3);
         std::vector<int> slices = to_vector(formula);
@@ -215,9 +216,9 @@ TEST(NoteListSlices, NeverLosesANote)
         TArray<int> formula;
         PhraseNoteList result;
         PhraseNoteList::SliceOptions options = {.slice_count = draw(12),
-            .boundary = draw(10),
+            .boundary = to_slice_boundary(draw(10)),
             .reorderings = draw(5),
-            .notes = static_cast<SliceNotes>(draw(3)),
+            .notes = to_slice_notes(draw(3)),
             .phrase_length = 1024};
         phrase.SliceEvents(options, &random, formula, result);
         EXPECT_GE(result.events.Count(), phrase.events.Count());

@@ -54,21 +54,21 @@ TEST(NoteList, InsertsInOrder)
 {
     struct {
         int start;
-        bool merge;
+        Insertion insertion;
         int index;
         Ints starts;
         int length_before; // of the note in front of the new one
     } cases[] = {
-        {256, false, 2, {0, 256, 256, 512}, 128},
-        {256, true, 1, {0, 256, 512}, 400},
-        {300, false, 2, {0, 256, 300, 512}, 128},
-        {300, true, 2, {0, 256, 300, 512}, 44},
-        {600, true, 3, {0, 256, 512, 600}, 88},
-        {-5, true, 0, {-5, 0, 256, 512}, 0},
+        {256, Insertion::add, 2, {0, 256, 256, 512}, 128},
+        {256, Insertion::merge, 1, {0, 256, 512}, 400},
+        {300, Insertion::add, 2, {0, 256, 300, 512}, 128},
+        {300, Insertion::merge, 2, {0, 256, 300, 512}, 44},
+        {600, Insertion::merge, 3, {0, 256, 512, 600}, 88},
+        {-5, Insertion::merge, 0, {-5, 0, 256, 512}, 0},
     };
     for (const auto& c : cases) {
         PhraseNoteList list = make_list(1024, {{0, 400}, {256, 128}, {512, 100}});
-        EXPECT_EQ(list.Insert(make_note(c.start, 10), c.merge), c.index) << c.start;
+        EXPECT_EQ(list.Insert(make_note(c.start, 10), c.insertion), c.index) << c.start;
         EXPECT_EQ(starts(list), c.starts) << c.start;
         if (c.index > 0) {
             EXPECT_EQ(list.events[c.index - 1].length, c.length_before) << c.start;

@@ -9,33 +9,34 @@
 TEST(NoteListTiming, QuantizesToEveryGrid)
 {
     struct {
-        int grid, start, expected;
+        QuantizeGrid grid;
+        int start, expected;
     } cases[] = {
-        {0, 127, 0},
-        {0, 128, 256},
-        {1, 200, 256},
-        {2, 100, 128},
-        {3, 47, 32},
-        {4, 8, 16},
-        {5, 400, 384},
-        {6, 383, 340},
-        {6, 500, 510}, // the last triplet doesn't reach the next beat
-        {6, 512, 512},
-        {7, 255, 255},
-        {8, 250, 252},
-        {9, 300, 384},
-        {10, 768 + 160, 768 + 153},
-        {11, 1000, 1020},
-        {12, 80, 146},
-        {13, 1500, 1533},
-        {14, 100, 100},
-        {-1, 100, 100},
+        {QuantizeGrid::quarter, 127, 0},
+        {QuantizeGrid::quarter, 128, 256},
+        {QuantizeGrid::eighth, 200, 256},
+        {QuantizeGrid::sixteenth, 100, 128},
+        {QuantizeGrid::thirty_second, 47, 32},
+        {QuantizeGrid::sixty_fourth, 8, 16},
+        {QuantizeGrid::duplet, 400, 384},
+        {QuantizeGrid::quarter_triplet, 383, 340},
+        {QuantizeGrid::quarter_triplet, 500, 510}, // the last triplet doesn't reach the next beat
+        {QuantizeGrid::quarter_triplet, 512, 512},
+        {QuantizeGrid::eighth_triplet, 255, 255},
+        {QuantizeGrid::sixteenth_triplet, 250, 252},
+        {QuantizeGrid::quadruplet, 300, 384},
+        {QuantizeGrid::quintuplet_5_3, 768 + 160, 768 + 153},
+        {QuantizeGrid::quintuplet_5_4, 1000, 1020},
+        {QuantizeGrid::septuplet_7_4, 80, 146},
+        {QuantizeGrid::septuplet_7_6, 1500, 1533},
+        {to_quantize_grid(14), 100, 100},
+        {QuantizeGrid::none, 100, 100},
     };
     for (const auto& c : cases) {
         PhraseNoteList list;
         list.events.Add({c.start, 64});
-        list.QuantizeStarts(c.grid, 1, false);
-        EXPECT_EQ(list.events[0].start, c.expected) << "grid " << c.grid << ", start " << c.start;
+        list.QuantizeStarts(c.grid, 1, Affect::all);
+        EXPECT_EQ(list.events[0].start, c.expected) << "grid " << int(c.grid) << ", start " << c.start;
         EXPECT_EQ(list.events[0].length, 64);
     }
 }
@@ -43,15 +44,22 @@ TEST(NoteListTiming, QuantizesToEveryGrid)
 TEST(NoteListTiming, MovesNotesOntoTheGrid)
 {
     const PhraseEdit cases[] = {
-        {"half of the way", [](PhraseNoteList& list) { list.QuantizeStarts(6, 0.5f, false); }, "C4:383+100",
-            "C4:362+100"},
-        {"not before the start", [](PhraseNoteList& list) { list.QuantizeStarts(0, 1, false); },
+        {"half of the way",
+            [](PhraseNoteList& list) {
+                list.QuantizeStarts(QuantizeGrid::quarter_triplet, 0.5f, Affect::all);
+            },
+            "C4:383+100", "C4:362+100"},
+        {"not before the start",
+            [](PhraseNoteList& list) { list.QuantizeStarts(QuantizeGrid::quarter, 1, Affect::all); },
             "C4:-200+300", "C4:0+300"},
-        {"not out of the phrase", [](PhraseNoteList& list) { list.QuantizeStarts(0, 1, false); },
+        {"not out of the phrase",
+            [](PhraseNoteList& list) { list.QuantizeStarts(QuantizeGrid::quarter, 1, Affect::all); },
             "C4:1700+64 D4:1930+64", "C4:1792+64 D4:1930+64"},
-        {"locked notes stay", [](PhraseNoteList& list) { list.QuantizeStarts(0, 1, false); },
+        {"locked notes stay",
+            [](PhraseNoteList& list) { list.QuantizeStarts(QuantizeGrid::quarter, 1, Affect::all); },
             "C4:10+64! E4:20+64 G4:250+64*", "E4:0+64 C4:10+64! G4:256+64*"},
-        {"selected notes only", [](PhraseNoteList& list) { list.QuantizeStarts(0, 1, true); },
+        {"selected notes only",
+            [](PhraseNoteList& list) { list.QuantizeStarts(QuantizeGrid::quarter, 1, Affect::selected); },
             "C4:10+64!* E4:20+64 G4:250+64*", "C4:10+64!* E4:20+64 G4:256+64*"},
         {"offsets from the nearest eighth note", [](PhraseNoteList& list) { list.SetTimingOffsets(24); },
             "C4:5+64 D4:64+64 E4:120+64! F4:153+64", "C4:5+64@0 D4:64+64 E4:120+64@128! F4:153+64"},
@@ -82,27 +90,28 @@ TEST(NoteListTiming, MovesNotesOntoTheGrid)
 TEST(NoteListTiming, DotsPairsOfEqualNotes)
 {
     struct {
-        int feel;
+        Dotting dotting;
         const char *before, *after;
     } cases[] = {
-        {0, "C4:0+256 D4:256+256", "C4:0+256 D4:256+256"},
-        {1, "C4:0+256 D4:256+256", "C4:0+384 D4:384+128"},
-        {4, "C4:0+256 D4:256+256", "C4:0+448 D4:448+64"},
-        {2, "C4:0+128 D4:128+128 E4:256+128 F4:384+128", "C4:0+192 D4:192+64 E4:256+192 F4:448+64"},
-        {3, "C4:0+64 D4:64+64", "C4:0+96 D4:96+32"},
-        {5, "C4:0+128 D4:128+128", "C4:0+224 D4:224+32"},
-        {6, "C4:0+64 D4:64+64", "C4:0+112 D4:112+16"},
-        {7, "C4:0+512 D4:512+512", "C4:0+768 D4:768+256"},
-        {8, "C4:0+512 D4:512+512", "C4:0+896 D4:896+128"},
-        {1, "C4:256+256 D4:512+256", "C4:256+256 D4:512+256"}, // across the beat
-        {1, "C4:0+256 E4:0+256", "C4:0+256 E4:0+256"},
-        {1, "C4:0+256 D4:512+256", "C4:0+256 D4:512+256"}, // a rest between them
-        {9, "C4:0+256 D4:256+256", "C4:0+256 D4:256+256"},
+        {Dotting::none, "C4:0+256 D4:256+256", "C4:0+256 D4:256+256"},
+        {Dotting::quarters, "C4:0+256 D4:256+256", "C4:0+384 D4:384+128"},
+        {Dotting::double_quarters, "C4:0+256 D4:256+256", "C4:0+448 D4:448+64"},
+        {Dotting::eighths, "C4:0+128 D4:128+128 E4:256+128 F4:384+128",
+            "C4:0+192 D4:192+64 E4:256+192 F4:448+64"},
+        {Dotting::sixteenths, "C4:0+64 D4:64+64", "C4:0+96 D4:96+32"},
+        {Dotting::double_eighths, "C4:0+128 D4:128+128", "C4:0+224 D4:224+32"},
+        {Dotting::double_sixteenths, "C4:0+64 D4:64+64", "C4:0+112 D4:112+16"},
+        {Dotting::halves, "C4:0+512 D4:512+512", "C4:0+768 D4:768+256"},
+        {Dotting::double_halves, "C4:0+512 D4:512+512", "C4:0+896 D4:896+128"},
+        {Dotting::quarters, "C4:256+256 D4:512+256", "C4:256+256 D4:512+256"}, // across the beat
+        {Dotting::quarters, "C4:0+256 E4:0+256", "C4:0+256 E4:0+256"},
+        {Dotting::quarters, "C4:0+256 D4:512+256", "C4:0+256 D4:512+256"}, // a rest between them
+        {Dotting(9), "C4:0+256 D4:256+256", "C4:0+256 D4:256+256"},
     };
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, c.before);
-        list.DotPairs(c.feel);
-        EXPECT_EQ(to_text(list), c.after) << c.feel;
+        list.DotPairs(c.dotting);
+        EXPECT_EQ(to_text(list), c.after) << int(c.dotting);
     }
 }
 
@@ -148,30 +157,31 @@ TEST(NoteListTiming, CutsNotesByARhythm)
     rhythm.events[0].level = 50;
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, c.before);
-        list.ApplyRhythm(rhythm, c.join_first, c.remove_off_rhythm, true);
+        list.ApplyRhythm(rhythm,
+            {.join_first = c.join_first, .remove_off_rhythm = c.remove_off_rhythm, .keep_levels = true});
         EXPECT_EQ(to_text(list), c.after) << c.name;
         EXPECT_EQ(list.events[0].level, strong_accent);
     }
 
     PhraseNoteList accented = read_phrase(1024, "C4:0+256");
-    accented.ApplyRhythm(rhythm, false, false, false);
+    accented.ApplyRhythm(rhythm);
     EXPECT_EQ(accented.events[0].level, 50);
     rhythm.length = 0;
-    accented.ApplyRhythm(rhythm, true, true, true);
+    accented.ApplyRhythm(rhythm, {.join_first = true, .remove_off_rhythm = true, .keep_levels = true});
     EXPECT_EQ(to_text(accented), "C4:0+96 C4:128+128");
 }
 
 TEST(NoteListTiming, ChangesLengths)
 {
     const PhraseEdit cases[] = {
-        {"set", [](PhraseNoteList& list) { list.SetLengths(100, false); }, "C4:0+10 D4:8+9! E4:1000+1*",
+        {"set", [](PhraseNoteList& list) { list.SetLengths(100, Affect::all); }, "C4:0+10 D4:8+9! E4:1000+1*",
             "C4:0+100 D4:8+9! E4:1000+24*"},
-        {"set selected", [](PhraseNoteList& list) { list.SetLengths(100, true); }, "C4:0+10 D4:8+9!* E4:9+1*",
-            "C4:0+10 D4:8+9!* E4:9+100*"},
-        {"add", [](PhraseNoteList& list) { list.AddToLengths(32, false); }, "C4:0+64 C4:80+64 D4:100+0!",
-            "C4:0+80 C4:80+96 D4:100+0!"},
-        {"take away", [](PhraseNoteList& list) { list.AddToLengths(-1000, true); }, "C4:0+64 D4:80+64*",
-            "C4:0+64 D4:80+32*"},
+        {"set selected", [](PhraseNoteList& list) { list.SetLengths(100, Affect::selected); },
+            "C4:0+10 D4:8+9!* E4:9+1*", "C4:0+10 D4:8+9!* E4:9+100*"},
+        {"add", [](PhraseNoteList& list) { list.AddToLengths(32, Affect::all); },
+            "C4:0+64 C4:80+64 D4:100+0!", "C4:0+80 C4:80+96 D4:100+0!"},
+        {"take away", [](PhraseNoteList& list) { list.AddToLengths(-1000, Affect::selected); },
+            "C4:0+64 D4:80+64*", "C4:0+64 D4:80+32*"},
         {"fixed", [](PhraseNoteList& list) { list.SetFixedLengths(100); },
             "C4:0+10 D4:64+10! E4:256+10 F4:1000+9", "C4:0+64 D4:64+100! E4:256+100 F4:1000+24"},
         {"up to the next start", [](PhraseNoteList& list) { list.SetLengthsToNextStart(); },

@@ -32,7 +32,7 @@ TEST(NoteListVariations, ChangeTheRhythmAlone)
         bool has_changed = false;
         for (int run = 0; run < 20; run++) {
             PhraseNoteList list = read_phrase(1024, four_notes);
-            list.VaryEvents(c.variation, random);
+            list.VaryEvents(to_event_changes(c.variation), random);
             EXPECT_EQ(list.events.Count(), c.count) << int(c.variation);
             for (int i = 0; i < list.events.Count(); i++) {
                 EXPECT_EQ(list.events[i].level, strong_accent);
@@ -44,7 +44,7 @@ TEST(NoteListVariations, ChangeTheRhythmAlone)
         EXPECT_EQ(has_changed, c.variation != 0) << int(c.variation);
     }
     PhraseNoteList empty;
-    empty.VaryEvents(0x73, random);
+    empty.VaryEvents({.move_onset = true, .change_length = true, .remove_note = true}, random);
     EXPECT_TRUE(empty.events.IsEmpty());
 }
 

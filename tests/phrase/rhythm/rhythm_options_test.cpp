@@ -43,48 +43,47 @@ Notes notes_of(const PhraseNoteList& rhythm)
 
 TEST(RhythmOptions, ShapeTheRhythm)
 {
-    using Options = RhythmOptions;
     const Notes quarters = {{0, 64}, {256, 64}, {512, 64}};
     struct {
         const char* what;
-        Options options;
+        RhythmOptions options;
         Notes rhythm;
         Notes expected;
     } cases[] = {
         {"nothing", {}, quarters, quarters},
-        {"dotted pairs", {.dotted_pairs = 1}, {{0, 256}, {256, 256}}, {{0, 384}, {384, 128}}},
-        {"legato", {.length_mode = Options::legato}, quarters, {{0, 256}, {256, 256}, {512, 512}}},
-        {"legato under a longer note", {.length_mode = Options::legato}, {{0, 300}, {256, 64}, {512, 64}},
+        {"dotted pairs", {.dotted_pairs = Dotting::quarters}, {{0, 256}, {256, 256}}, {{0, 384}, {384, 128}}},
+        {"legato", {.length_mode = LengthMode::legato}, quarters, {{0, 256}, {256, 256}, {512, 512}}},
+        {"legato under a longer note", {.length_mode = LengthMode::legato}, {{0, 300}, {256, 64}, {512, 64}},
             {{0, 512}, {256, 256}, {512, 512}}},
-        {"fixed", {.length_mode = Options::fixed_length, .length_amount = 2.9f}, quarters,
+        {"fixed", {.length_mode = LengthMode::fixed, .length_amount = 2.9f}, quarters,
             {{0, 128}, {256, 128}, {512, 128}}},
-        {"fixed below a sixteenth", {.length_mode = Options::fixed_length}, quarters,
+        {"fixed below a sixteenth", {.length_mode = LengthMode::fixed}, quarters,
             {{0, 32}, {256, 32}, {512, 32}}},
-        {"fixed beyond the next note", {.length_mode = Options::fixed_length, .length_amount = 6}, quarters,
+        {"fixed beyond the next note", {.length_mode = LengthMode::fixed, .length_amount = 6}, quarters,
             {{0, 256}, {256, 256}, {512, 384}}},
-        {"overlapping", {.length_mode = Options::fixed_length, .lengths_may_overlap = 1, .length_amount = 6},
+        {"overlapping", {.length_mode = LengthMode::fixed, .lengths_may_overlap = 1, .length_amount = 6},
             quarters, {{0, 384}, {256, 384}, {512, 384}}},
-        {"scaled", {.length_mode = Options::scaled_length, .length_amount = 0.1f}, {{0, 256}, {512, 64}},
+        {"scaled", {.length_mode = LengthMode::scaled, .length_amount = 0.1f}, {{0, 256}, {512, 64}},
             {{0, 25}, {512, 16}}},
-        {"added", {.length_mode = Options::added_length, .length_amount = -1}, {{0, 256}, {512, 64}},
+        {"added", {.length_mode = LengthMode::added, .length_amount = -1}, {{0, 256}, {512, 64}},
             {{0, 192}, {512, 16}}},
         {"rotated", {.rotation = 25}, {{0, 64}, {256, 64}, {768, 64}}, {{0, 64}, {256, 64}, {512, 64}}},
-        {"rest", {.rest_mode = Options::rest_from, .rest_position = 4, .rest_length = 1}, quarters,
+        {"rest", {.rest_mode = RestMode::from, .rest_position = 4, .rest_length = 1}, quarters,
             {{0, 64}, {512, 64}}},
-        {"rest up to a note", {.rest_mode = Options::rest_up_to, .rest_position = 8, .rest_length = 4},
-            quarters, {{0, 64}, {512, 64}}},
+        {"rest up to a note", {.rest_mode = RestMode::up_to, .rest_position = 8, .rest_length = 4}, quarters,
+            {{0, 64}, {512, 64}}},
         {"trimming rest",
-            {.rest_mode = Options::rest_from_trimming,
+            {.rest_mode = RestMode::from_trimming,
                 .restart_after_rest = 0,
                 .rest_position = 1,
                 .rest_length = 1},
             {{0, 256}, {512, 64}}, {{0, 64}, {512, 64}}},
         {"trimming rest, restarting",
-            {.rest_mode = Options::rest_from_trimming, .rest_position = 1, .rest_length = 1},
+            {.rest_mode = RestMode::from_trimming, .rest_position = 1, .rest_length = 1},
             {{0, 256}, {512, 64}}, {{0, 64}, {128, 128}, {512, 64}}},
         {"repeated rests",
-            {.rest_mode = Options::rest_from, .rest_position = 0, .rest_length = 1, .rest_interval = 8},
-            quarters, {{256, 64}}},
+            {.rest_mode = RestMode::from, .rest_position = 0, .rest_length = 1, .rest_interval = 8}, quarters,
+            {{256, 64}}},
     };
     for (const auto& c : cases) {
         PhraseNoteList rhythm = make_rhythm(c.rhythm);
@@ -127,7 +126,7 @@ TEST(RhythmOptions, MeasureAgainstTheRhythm)
     for (int definition_length : {0, 1024, 8192}) {
         PhraseDef definition;
         definition.length = definition_length;
-        definition.options.length_mode = RhythmOptions::legato;
+        definition.options.length_mode = LengthMode::legato;
         definition.options.rotation = 25;
         definition.rhythm_notes = make_rhythm({{0, 64}, {1024, 64}});
         definition.rhythm_notes.length = 2048;
@@ -152,9 +151,9 @@ TEST(RhythmOptions, BearAnyNumbers)
 {
     for (float number : {1e30f, -1e30f, std::numeric_limits<float>::quiet_NaN()}) {
         for (int mode = -1; mode <= 5; mode++) {
-            RhythmOptions options{.length_mode = mode,
+            RhythmOptions options{.length_mode = LengthMode(mode),
                 .length_amount = number,
-                .rest_mode = mode,
+                .rest_mode = RestMode(mode),
                 .rest_position = number,
                 .rest_length = number,
                 .rest_interval = number,
