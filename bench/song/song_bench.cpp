@@ -20,7 +20,7 @@ static void edit_song(benchmark::State& state)
 {
     Song song;
     fill_song(song, 256);
-    song.Root().UpdateChordSummaries(static_cast<int>(state.range(0)));
+    song.Root().UpdateChordSummaries(static_cast<ChordVoiceLeading>(state.range(0)));
     for (auto _ : state) {
         song.InsertFragment(5000, 512, {});
         song.MarkStructureChanged();

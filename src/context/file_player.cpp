@@ -34,7 +34,7 @@ std::shared_ptr<Song> read_song(std::span<const uint8_t> file)
 }
 
 FilePlayer::FilePlayer(RTSongRendererManager& manager)
-    : renderer_(std::make_shared<RTSongRenderer>(nullptr, false))
+    : renderer_(std::make_shared<RTSongRenderer>(nullptr, RTSongRenderer::Role::main_song))
 {
     manager.AddRenderer(renderer_, this);
 }

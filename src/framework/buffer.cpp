@@ -114,7 +114,7 @@ uint32_t PBuffer::PeekUInt32() const
     return value;
 }
 
-int PBuffer::ReadFile(const PString& path, bool add_terminator)
+int PBuffer::ReadFile(const PString& path, Terminator terminator)
 {
     PFile file(path);
     int64_t size = file.GetSize();
@@ -124,7 +124,7 @@ int PBuffer::ReadFile(const PString& path, bool add_terminator)
     int count = file.Read(bytes.data(), static_cast<int>(size));
     if (count < 0)
         return -1;
-    bytes.resize(count + add_terminator);
+    bytes.resize(terminator == Terminator::zero_byte ? count + 1 : count);
     Adopt(std::move(bytes), 0);
     return 0;
 }
@@ -151,9 +151,9 @@ int PBuffer::Compress(PBuffer& target, uint32_t tag) const
     return 0;
 }
 
-int PBuffer::Uncompress(PBuffer& source, bool tag_already_read)
+int PBuffer::Uncompress(PBuffer& source, Tag tag)
 {
-    if (!tag_already_read)
+    if (tag == Tag::still_ahead)
         source.ReadUInt32();
     uint32_t size = source.ReadUInt32();
     uint32_t packed_size = source.ReadUInt32();

@@ -92,9 +92,11 @@ public:
 
     // Files. Results are 0 or -1.
 
+    enum class Terminator { none, zero_byte };
+
     // Replaces the data by a whole file, with a zero byte behind it when asked for.
     // The position is then 0: writing it out again takes a position at the end.
-    int ReadFile(const PString& path, bool add_terminator = false);
+    int ReadFile(const PString& path, Terminator terminator = Terminator::none);
 
     // Writes the content. The old file stays when this fails.
     int WriteFile(const PString& path) const;
@@ -104,8 +106,10 @@ public:
     // Appends the compressed content to the target behind `tag` and the two lengths. At most 100 MiB.
     int Compress(PBuffer& target, uint32_t tag) const;
 
+    enum class Tag { still_ahead, already_read };
+
     // Replaces the data by the chunk at the source's position, whose tag the caller has checked.
-    int Uncompress(PBuffer& source, bool tag_already_read);
+    int Uncompress(PBuffer& source, Tag tag);
 
     void WriteTo(PBuffer& target) const;
     int ReadFrom(PBuffer& source); // the position is at the end afterwards

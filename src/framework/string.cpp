@@ -29,7 +29,9 @@ constexpr LookAlike look_alikes[] = {
     {'\\', "\u29F9"},
 };
 
-PString encode_for_files(std::string_view text, bool encode_backslash)
+enum class Backslash { kept, encoded };
+
+PString encode_for_files(std::string_view text, Backslash backslash)
 {
     PString encoded;
     for (char character : text) {
@@ -39,7 +41,7 @@ PString encode_for_files(std::string_view text, bool encode_backslash)
         }
         const LookAlike* found = std::find_if(std::begin(look_alikes), std::end(look_alikes),
             [&](const LookAlike& entry) { return entry.character == character; });
-        if (found == std::end(look_alikes) || (character == '\\' && !encode_backslash))
+        if (found == std::end(look_alikes) || (character == '\\' && backslash == Backslash::kept))
             encoded.AppendChar(character);
         else
             encoded.Append(found->replacement);
@@ -223,12 +225,12 @@ PString PString::GetFileName() const
 
 PString PString::EncodeFilePath() const
 {
-    return encode_for_files(View(), false);
+    return encode_for_files(View(), Backslash::kept);
 }
 
 PString PString::EncodeFileName() const
 {
-    return encode_for_files(View(), true);
+    return encode_for_files(View(), Backslash::encoded);
 }
 
 PString PString::DecodeFileName() const

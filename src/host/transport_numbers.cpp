@@ -61,13 +61,15 @@ double grid_of(const HostTransport& now, bool is_fine)
     return is_fine ? beat_length(now) : bar_length(now);
 }
 
+enum class LoopEdge { start, end };
+
 // Moves one end of the loop; the other one stays.
-void change_loop(Transport& transport, int steps, bool is_fine, bool is_start)
+void change_loop(Transport& transport, int steps, bool is_fine, LoopEdge edge)
 {
     HostTransport now = transport.Now();
     double grid = grid_of(now, is_fine);
-    double start = is_start ? move_on_grid(now.loop_start, steps, grid) : now.loop_start;
-    double end = is_start ? now.loop_end : move_on_grid(now.loop_end, steps, grid);
+    double start = edge == LoopEdge::start ? move_on_grid(now.loop_start, steps, grid) : now.loop_start;
+    double end = edge == LoopEdge::start ? now.loop_end : move_on_grid(now.loop_end, steps, grid);
     if (end > start)
         transport.SetLoop(start, end, now.is_looping);
 }
@@ -112,10 +114,14 @@ const TransportNumber TransportNumbers::denominator = {
 
 const TransportNumber TransportNumbers::loop_start = {
     [](const HostTransport& now) { return bar_and_beat(now, now.loop_start); },
-    [](Transport& transport, int steps, bool is_fine) { change_loop(transport, steps, is_fine, true); },
+    [](Transport& transport, int steps, bool is_fine) {
+        change_loop(transport, steps, is_fine, LoopEdge::start);
+    },
 };
 
 const TransportNumber TransportNumbers::loop_end = {
     [](const HostTransport& now) { return bar_and_beat(now, now.loop_end); },
-    [](Transport& transport, int steps, bool is_fine) { change_loop(transport, steps, is_fine, false); },
+    [](Transport& transport, int steps, bool is_fine) {
+        change_loop(transport, steps, is_fine, LoopEdge::end);
+    },
 };

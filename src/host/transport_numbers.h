@@ -13,6 +13,7 @@ struct TransportNumber {
     void (*change)(Transport& transport, int steps, bool is_fine);
 };
 
+// The numbers that the transport bar shows.
 struct TransportNumbers {
     static const TransportNumber position;
     static const TransportNumber tempo;

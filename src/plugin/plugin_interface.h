@@ -24,10 +24,12 @@ constexpr int32_t interface_version = 2400;
 constexpr int longest_name = 24; // of a program, with its final zero
 constexpr int longest_text = 64; // of any other text
 
+// The bits of PluginRecord::flags.
 struct PluginFlag {
     enum : int32_t { has_editor = 0x1, replaces_output = 0x10, state_is_chunk = 0x20, is_instrument = 0x100 };
 };
 
+// The plug-in as the host sees it: its functions and properties.
 struct PluginRecord {
     using ProcessFunction = void (*)(PluginRecord* plugin, float** inputs, float** outputs, int32_t frames);
 
@@ -107,6 +109,7 @@ struct HostCall {
     };
 };
 
+// The editor's rectangle in pixels, as the host asks for it.
 struct EditorBounds {
     int16_t top = 0;
     int16_t left = 0;
@@ -114,6 +117,7 @@ struct EditorBounds {
     int16_t right = 0;
 };
 
+// The bits by which the host tells the state of its transport, and which of its times are valid.
 struct TimeFlag {
     enum : int32_t {
         changed = 0x1,

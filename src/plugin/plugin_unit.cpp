@@ -37,7 +37,7 @@ QuorvanePluginUnit::~QuorvanePluginUnit()
     if (engine_)
         engine_->context.reset(); // its settings are saved with the others
     if (had_editor_) {
-        application_.SaveSettingsFile(true);
+        application_.SaveSettingsFile(PApplication::Save::last);
         SessionTempFile(application_.data_folder + settings_subfolder).DeleteFile();
     } else {
         application_.EndWithoutSaving();

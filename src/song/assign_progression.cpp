@@ -63,22 +63,22 @@ static void share_beats(const ChordProgression& progression, SongFragment& fragm
 }
 
 void assign_progression_to_phrase(
-    const ChordProgression& progression, SongFragment& fragment, int length, bool ignore_lengths)
+    const ChordProgression& progression, SongFragment& fragment, int length, ChordLengths chord_lengths)
 {
     if (progression.chords.IsEmpty())
         return;
     Song& song = *fragment.GetSong();
     SongEdit edit(song);
-    if (length < 0)
+    if (length <= keep_sections)
         give_chords_to_sections(progression, fragment.Children());
-    else if (progression.chords[0]->length > 0 && !ignore_lengths)
+    else if (progression.chords[0]->length > 0 && chord_lengths == ChordLengths::own)
         song.InsertChordsAt(fragment.start, progression.chords);
     else
-        share_beats(progression, fragment, length > 0 ? length : fragment.length);
+        share_beats(progression, fragment, length == length_of_fragment ? fragment.length : length);
     song.MarkStructureChanged();
 }
 
 void Song::ApplyProgression(const ChordProgression& progression, SongFragment& fragment)
 {
-    assign_progression_to_phrase(progression, fragment, fragment.length, false);
+    assign_progression_to_phrase(progression, fragment, fragment.length, ChordLengths::own);
 }

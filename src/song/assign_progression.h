@@ -3,10 +3,15 @@
 class ChordProgression;
 class SongFragment;
 
+enum class ChordLengths {
+    own, // the chords keep their lengths; when the first one has none, they share the beats
+    share_beats, // they share the beats of the length, whatever their own lengths are
+};
+
+// Lengths that assign_progression_to_phrase takes beside a number of ticks
+constexpr int length_of_fragment = 0;
+constexpr int keep_sections = -1; // the fragment's sections stay as they are and only get the chords
+
 // Lays the chords of a progression over a stretch of a song, one section for each.
-//
-// They keep their own lengths when the first one has any, unless those are to be ignored. Else they share the
-// beats of the length: of the fragment's own one, when it is 0. With a negative length the fragment keeps its
-// sections, and these only get the chords.
 void assign_progression_to_phrase(
-    const ChordProgression& progression, SongFragment& fragment, int length, bool ignore_lengths);
+    const ChordProgression& progression, SongFragment& fragment, int length, ChordLengths chord_lengths);

@@ -1,4 +1,4 @@
-// Songs of one phrase, to hear it or to hand it on.
+// Wraps a single phrase in a song, so that it can be previewed or exported.
 
 #include "song/song.h"
 #include "song/tracks/track.h"

@@ -10,7 +10,7 @@ Song::Song() : global_phrase_envelope(std::make_unique<PhraseController>())
     root_.song_ = this;
     root_.name = "Composition";
     root_.chord_spelling = chord_naming_notes;
-    root_.voice_leading_mode = SongFragment::no_voice_leading;
+    root_.voice_leading_mode = ChordVoiceLeading::off;
 
     global_phrase_envelope->name = "Global Phrase Envelope";
     global_phrase_envelope->AddParameter({.caption = "Envelope Segments"})
@@ -118,7 +118,7 @@ static PString numbered_name(const SongFragment& parent, int index)
 void Song::RenumberFragments(SongFragment& fragment)
 {
     if (fragment.colour == 0)
-        fragment.AssignColors(false);
+        fragment.AssignColors(SongFragment::Recolor::uncolored);
     if (fragment.IsLeaf())
         return;
     fragment.length = 0;

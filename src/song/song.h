@@ -3,6 +3,7 @@
 #include "framework/list.h"
 #include "framework/string.h"
 #include "phrase/pitch/harmony_segment.h"
+#include "song/instruments/instrument.h"
 #include "song/song_fragment.h"
 #include "song/tempo_map.h"
 
@@ -16,7 +17,22 @@ class PhraseController;
 class PhraseInstance;
 class Song;
 class Track;
-struct Instrument;
+
+// Picks tracks by the kind of their instrument.
+struct InstrumentKinds {
+    bool midi = false;
+    bool sound_font = false;
+    bool audio = false;
+
+    static constexpr InstrumentKinds All() { return {.midi = true, .sound_font = true, .audio = true}; }
+
+    bool Has(Instrument::Kind kind) const
+    {
+        return kind == Instrument::midi ? midi : kind == Instrument::sound_font ? sound_font : audio;
+    }
+
+    bool operator==(const InstrumentKinds&) const = default;
+};
 
 // Hears of every edit of a song, when it is complete. Called with the song locked, on the thread that edited.
 class SongListener {
@@ -34,9 +50,8 @@ public:
 //     SongEdit edit(song);
 //     song.Root().tempo = 90;
 //     song.MarkTempoChanged();
-//
-// Changes wait: lengths, names, tempo map and notes follow when somebody asks for them, or when the edit ends
-// and the song is being played. So a tree may be built in any order.
+// Changes are applied lazily: lengths, names, tempo map and notes are updated when somebody asks for them, or
+// when the edit ends and the song is being played. So a tree may be built in any order.
 class Song {
 public:
     Song();
@@ -55,24 +70,27 @@ public:
     SongFragment& Root() { return root_; }
     const SongFragment& Root() const { return root_; }
 
-    // Say what you changed. Structure covers everything: the notes and the led voices follow, too.
+    // Call one of these after changing fragments. MarkStructureChanged covers every change: the voice leading
+    // and the notes are renewed, too.
     void MarkStructureChanged();
     void MarkTempoChanged();
 
-    // Brings all in order: empty fragments go, the others get their places and names.
+    // Applies the marked changes now: removes empty fragments and gives the others their start ticks and
+    // names.
     void ApplyPendingChanges();
 
-    // The chord sections, or whatever has no children, in order. Below a fragment, or all.
+    // The fragments without children (chord sections, as a rule) in order of time: those below a fragment, or
+    // of the whole song.
     TList<SongFragment*> CollectLeaves(SongFragment* below = nullptr);
 
     // A part with one line and one chord section. Gives the line. Without a scale it is C major.
     SongFragment* CreateDefaultStructure(int length, const Scale* scale);
 
-    // One section in place of all that the line had. Only for a line.
+    // Replaces the sections of a line by a single one. Other fragments than lines stay as they are.
     void SetSingleChildFragment(SongFragment* line, int length);
 
-    // Puts a new chord section over others, which are cut or go. What doesn't fit into the line goes on in
-    // the next one. Mark the structure as changed when the last one is in.
+    // Writes a new chord section over that stretch; the sections there are shortened or removed. What doesn't
+    // fit into the line goes on in the next one. Call MarkStructureChanged after the last insertion.
     void InsertFragment(int tick, int length, const SongFragmentContent& content);
 
     // One section for each chord. Gives the tick behind the last one; 0 when there is nothing to do.
@@ -116,23 +134,23 @@ public:
     int NextInstanceId() { return ++last_instance_id_; }
 
     // The lowest channel that no other track with this kind of instrument uses; 15 when all are taken.
-    int FindFreeChannel(int instrument_kind, const Track* except) const;
+    int FindFreeChannel(Instrument::Kind instrument_kind, const Track* except) const;
 
-    void InvalidateAllTracks(); // and leads the voices again
+    void InvalidateAllTracks(); // their notes are rendered anew, and the voice leading is renewed
     void UnlinkInstances(const PhraseInstance* parent, const Track* except);
 
-    // Brings every track up to date. True when one wasn't.
+    // Renders the played notes of every track that has changed. True when there was such a track.
     bool PrepareTracks();
     void RenderAllTracks(); // the notes that the phrase editor shows
 
-    // Renders the events of [from, to) into the tracks' event lists; free for the last two ranges. `kinds`
-    // picks tracks by their instruments: 1 MIDI, 4 SoundFonts, 8 audio; 0 = all. Gives the number of events,
-    // or 1 when it had them.
-    int RenderRange(int from, int to, int kinds);
+    // Renders the events of [from, to) into the tracks' event lists, see Track::GetEventList. Gives the
+    // number of events. The last two ranges are cached: asking for one of them again renders nothing and
+    // gives 1.
+    int RenderRange(int from, int to, InstrumentKinds kinds = InstrumentKinds::All());
 
     // Songs of one phrase, in 4/4. A tempo of 0 is 120, no scale is C major, and no instrument is the
-    // library's first. The first one plays a copy. The other plays the phrase itself, which no other song may
-    // hold, and has a chord section of C major.
+    // library's first. MakePreviewSong plays a copy of the phrase. MakeStructuredPreviewSong plays the phrase
+    // itself, which no other song may hold, and has a chord section of C major.
 
     static std::shared_ptr<Song> MakePreviewSong(const PhraseInstance& phrase, const MyChord* chord,
         float tempo, const Scale* scale, const Instrument* instrument);
@@ -189,7 +207,7 @@ private:
     struct RenderedRange {
         int from = 0;
         int to = 0;
-        int kinds = 0;
+        InstrumentKinds kinds = InstrumentKinds::All();
 
         bool operator==(const RenderedRange&) const = default;
     };

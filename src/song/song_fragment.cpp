@@ -21,9 +21,9 @@ SongFragment* SongFragment::AddChild(std::unique_ptr<SongFragment> child)
 {
     SongFragment* added = InsertChild(std::move(child), -1);
     if (depth_ == root_depth)
-        added->AssignColors(false);
+        added->AssignColors(Recolor::uncolored);
     else if (depth_ == part_depth)
-        AssignColors(false);
+        AssignColors(Recolor::uncolored);
     return added;
 }
 
@@ -120,13 +120,14 @@ PString SongFragment::GetPath() const
     return path + name;
 }
 
-void SongFragment::AssignColors(bool force)
+void SongFragment::AssignColors(Recolor which)
 {
     static constexpr float first_hue = 160;
     static constexpr float hue_step = 45;
     static constexpr uint32_t opaque = 0xFF000000;
     static constexpr uint32_t lighter = 0x50FFFFFF;
 
+    const bool force = which == Recolor::all;
     if (depth_ == root_depth && force)
         next_hue_ = first_hue;
     if (depth_ >= part_depth && parent_ && (force || colour == 0)) {
@@ -139,7 +140,7 @@ void SongFragment::AssignColors(bool force)
         }
     }
     if (depth_ <= part_depth)
-        children_.ForEach([force](SongFragment* child) { child->AssignColors(force); });
+        children_.ForEach([which](SongFragment* child) { child->AssignColors(which); });
 }
 
 // Searching
@@ -175,12 +176,12 @@ TList<SongFragment*> SongFragment::CollectSelected()
     return sections;
 }
 
-TList<SongFragment*> SongFragment::CollectByDepth(int max_depth, bool with_placeholders)
+TList<SongFragment*> SongFragment::CollectByDepth(int max_depth, Placeholders placeholders)
 {
     TList<SongFragment*> sections;
     ForEach([&](SongFragment& fragment) {
         bool fits = fragment.depth_ >= section_depth && fragment.depth_ <= max_depth;
-        if (fits && (with_placeholders || !fragment.IsPlaceholder()))
+        if (fits && (placeholders == Placeholders::included || !fragment.IsPlaceholder()))
             sections.Add(&fragment);
     });
     return sections;

@@ -11,6 +11,15 @@
 
 class Song;
 
+// Over which stretches the chords of a song are voiced so that each one moves least from the one before.
+enum class ChordVoiceLeading {
+    not_set = -1, // of fragments that were never told
+    off = 0, // the chords have their own octaves and voicings
+    across_song = 1,
+    within_parts = 2, // the first chord of each part stays as it is
+    within_lines = 3, // and so does the first of each line
+};
+
 // What the user gives a fragment. What is not set is inherited from the fragments around it.
 struct SongFragmentContent {
     static constexpr float follow_host_tempo = -2;
@@ -45,9 +54,10 @@ public:
     int End() const { return start + length; }
 
     // Only on the root: how its chords are led, see UpdateChordSummaries.
-    int voice_leading_mode = -1;
+    ChordVoiceLeading voice_leading_mode = ChordVoiceLeading::not_set;
 
-    // On a chord section: something new begins here. Song::ApplyPendingChanges finds out.
+    // On a chord section: a new scale, tempo or time signature begins here. Song::ApplyPendingChanges sets
+    // these.
     bool scale_changes = false;
     bool tempo_changes = false;
     bool signature_changes = false;
@@ -59,7 +69,8 @@ public:
     Song* GetSong() const { return song_; }
     const TList<SongFragment*>& Children() const { return children_; }
 
-    // It never had children. One that lost them all is no leaf but empty, and goes with the next changes.
+    // True when it never had children. A fragment that lost them all is no leaf: Song::ApplyPendingChanges
+    // removes it.
     bool IsLeaf() const { return is_leaf_; }
     bool IsPlaceholder() const;
 
@@ -80,8 +91,10 @@ public:
     bool HasChildNamed(std::string_view searched) const;
     PString GetPath() const; // "/Part 1/Line 2/B"
 
-    // Gives this fragment and those below it a colour; only where there is none, unless forced.
-    void AssignColors(bool force);
+    enum class Recolor { uncolored, all };
+
+    // Gives this fragment and those below it their automatic colours.
+    void AssignColors(Recolor which);
 
     // Searching
 
@@ -90,9 +103,13 @@ public:
     SongFragment* FindAt(int tick, int depth = -1);
     const SongFragment* FindAt(int tick, int depth = -1) const;
 
-    // Chord sections, this one included
+    // The selected chord sections, this fragment included.
     TList<SongFragment*> CollectSelected();
-    TList<SongFragment*> CollectByDepth(int max_depth, bool with_placeholders);
+
+    enum class Placeholders { left_out, included };
+
+    // The chord sections and what lies below them, down to that depth.
+    TList<SongFragment*> CollectByDepth(int max_depth, Placeholders placeholders);
     void ClearSelection();
 
     // Calls back with this fragment, then with those below it, in order.
@@ -108,17 +125,14 @@ public:
     float GetTempo() const; // 120 while a host that gives the tempo has none
     TimeSignature GetTimeSignature() const; // always valid, but for numerators of the host up to 24
     Scale GetScale() const; // C major when none is set
-    MyChord GetChord() const; // the same
+    MyChord GetChord() const; // C major when none is set
     int GetChordSpelling() const; // -1 when none is set
     bool FollowsHostTempo() const;
 
     // Chords below this fragment: both change them in place
 
-    enum VoiceLeading { no_voice_leading, across_song, within_parts, within_lines };
-
-    // Puts every chord where its voices move least from the one before, and remembers the mode. Without voice
-    // leading the chords get their own octaves and voicings back.
-    void UpdateChordSummaries(int mode);
+    // Applies voice leading to the chords, or takes it back, and remembers the mode.
+    void UpdateChordSummaries(ChordVoiceLeading mode);
 
     // Turns scale degrees into notes of the scale that is in force at each chord.
     void ResolveChordsToScale();

@@ -99,10 +99,11 @@ void Song::UpdateChangeMarks()
 }
 
 // Leads the voices from chord to chord, in order. `previous` has no notes where nothing leads.
-static void lead_voices(SongFragment& fragment, int mode, bool is_new_mode, MyChord& previous)
+static void lead_voices(SongFragment& fragment, ChordVoiceLeading mode, bool is_new_mode, MyChord& previous)
 {
-    bool starts_anew = (fragment.Depth() == SongFragment::part_depth && mode == SongFragment::within_parts)
-        || (fragment.Depth() == SongFragment::line_depth && mode == SongFragment::within_lines);
+    bool starts_anew =
+        (fragment.Depth() == SongFragment::part_depth && mode == ChordVoiceLeading::within_parts)
+        || (fragment.Depth() == SongFragment::line_depth && mode == ChordVoiceLeading::within_lines);
     if (starts_anew)
         previous.Reset();
     for (SongFragment* child : fragment.Children())
@@ -112,7 +113,7 @@ static void lead_voices(SongFragment& fragment, int mode, bool is_new_mode, MyCh
 
     if (is_new_mode || !previous.HasNotes())
         fragment.chord.UndoInversion();
-    if (mode == SongFragment::no_voice_leading)
+    if (mode == ChordVoiceLeading::off)
         return;
     Scale scale = fragment.GetScale();
     if (previous.HasNotes())
@@ -121,7 +122,7 @@ static void lead_voices(SongFragment& fragment, int mode, bool is_new_mode, MyCh
     previous.BuildNotes(&scale);
 }
 
-void SongFragment::UpdateChordSummaries(int mode)
+void SongFragment::UpdateChordSummaries(ChordVoiceLeading mode)
 {
     MyChord previous;
     lead_voices(*this, mode, mode != voice_leading_mode, previous);

@@ -12,7 +12,7 @@ struct tempomapentry {
     float tempo = 120; // quarter notes per minute
     bool follows_host = false; // the tempo is the host's
     TimeSignature time_signature = {};
-    int64_t start_sample = 0; // these two are the map's work
+    int64_t start_sample = 0; // the map computes these two
     int64_t sample_count = 0;
 
     bool operator==(const tempomapentry&) const = default;
@@ -55,7 +55,7 @@ public:
     double TicksAt(double sample) const;
     double SampleCount(int from, int to) const; // how long the ticks [from, to) last
 
-    // The first tick of a song that isn't heard before the sample. None is behind the longest song.
+    // The first tick that sounds at the sample or later; at most the end of the longest song.
     int FirstTickFrom(int64_t sample) const;
 
     bool operator==(const TempoMap&) const = default;

@@ -3,8 +3,8 @@
 #include "phrase/services.h"
 #include "transforms/variation_library.h"
 
-// What phrases get from this folder. While this lives, `transform_services` leads to it and
-// `variation_library` to its variations; there is one at a time.
+// Gives phrases access to the variations, which lie on a floor above them. While this lives,
+// `transform_services` leads to it and `variation_library` to its variations; there is one at a time.
 class Transforms : public TransformServices {
 public:
     Transforms();

@@ -19,8 +19,8 @@ struct VariationRange {
     int start = 0; // in ticks of the song
     int end = 0;
 
-    // Whether the notes of that one are to be changed. Its early notes count, too. What was rendered in an
-    // earlier pass has been changed already.
+    // Whether the variation is to change this phrase: it reaches into the range, if only with notes played
+    // early, and has not been varied since it was rendered.
     bool Holds(PhraseInstance& instance) const
     {
         int length = instance.rendered_end > 0 ? instance.rendered_end : instance.GetRootLength();

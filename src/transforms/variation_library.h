@@ -14,7 +14,7 @@ public:
     // 0, or -1 when there is none.
     int ResolvePreset(const PString& name, PhraseController& controller) const;
 
-    // Adds what the function describes.
+    // Adds a variation. `describe` fills in its name, parameters and functions.
     void AddVariation(void (*describe)(PhraseController& controller));
 
 private:

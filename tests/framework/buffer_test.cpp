@@ -116,7 +116,7 @@ TEST(Buffer, CompressesAndRefusesWhatIsDamaged)
         EXPECT_EQ(filled(size).Compress(packed, fourcc("Sett")), 0);
         packed.SetPosition(0);
         PBuffer unpacked;
-        EXPECT_EQ(unpacked.Uncompress(packed, false), 0);
+        EXPECT_EQ(unpacked.Uncompress(packed, PBuffer::Tag::still_ahead), 0);
         EXPECT_EQ(unpacked.Position(), 0);
         EXPECT_TRUE(std::ranges::equal(unpacked.Bytes(), filled(size).Bytes()));
 
@@ -124,14 +124,14 @@ TEST(Buffer, CompressesAndRefusesWhatIsDamaged)
         for (int length = 0; length < packed.Size(); length++) {
             PBuffer cut(packed.Data(), length);
             PBuffer kept = filled(3);
-            EXPECT_EQ(kept.Uncompress(cut, false), -1);
+            EXPECT_EQ(kept.Uncompress(cut, PBuffer::Tag::still_ahead), -1);
             EXPECT_EQ(kept.Size(), 3);
 
             PBuffer changed(packed.Data(), packed.Size());
             changed.SetPosition(length);
             changed.WriteUInt8(random());
             changed.SetPosition(0);
-            kept.Uncompress(changed, false);
+            kept.Uncompress(changed, PBuffer::Tag::still_ahead);
         }
     }
 }
@@ -143,5 +143,5 @@ TEST(Buffer, RefusesHugeLengths)
     chunk.WriteUInt32((100 << 20) + 1);
     chunk.WriteUInt32(0);
     chunk.SetPosition(0);
-    EXPECT_EQ(PBuffer().Uncompress(chunk, false), -1);
+    EXPECT_EQ(PBuffer().Uncompress(chunk, PBuffer::Tag::still_ahead), -1);
 }

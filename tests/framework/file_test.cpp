@@ -160,7 +160,7 @@ TEST(BufferFiles, KeepExactlyTheContent)
     EXPECT_EQ(read.ReadFile(folder / "data"), 0);
     EXPECT_EQ(read.Size(), 10);
     EXPECT_EQ(read.Position(), 0);
-    EXPECT_EQ(read.ReadFile(folder / "data", true), 0);
+    EXPECT_EQ(read.ReadFile(folder / "data", PBuffer::Terminator::zero_byte), 0);
     EXPECT_EQ(read.Size(), 11);
     EXPECT_EQ(read.Data()[10], 0);
 

@@ -14,7 +14,7 @@
 class TestContext : public HostedContext {
 public:
     explicit TestContext(RTSongRendererManager& manager)
-        : renderer_(std::make_shared<RTSongRenderer>(nullptr, false))
+        : renderer_(std::make_shared<RTSongRenderer>(nullptr, RTSongRenderer::Role::main_song))
     {
         alive++;
         Play("note 1"); // the phrase of the last run

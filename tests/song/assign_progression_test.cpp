@@ -30,27 +30,28 @@ std::string chords_text(Song& song)
 
 TEST(AssignProgression, GivesChordsTheirSections)
 {
+    using enum ChordLengths;
     struct {
         std::initializer_list<int> lengths;
         int song_length, length;
-        bool ignore_lengths;
+        ChordLengths chord_lengths;
         const char* expected;
     } cases[] = {
-        {{512, 512, 1024}, 2048, 2048, false, "1:512 2:512 3:1024"}, // as they are
-        {{512, 512}, 2048, 2048, false, "1:512 2:512 0:1024"},
-        {{512, 512}, 2048, 2048, true, "1:1024 2:1024"}, // shared beats
-        {{0, 0}, 2048, 2048, false, "1:1024 2:1024"},
-        {{0, 0, 0, 0}, 4096, 0, false, "1:1024 2:1024 3:1024 4:1024"},
-        {{0, 0}, 2148, 0, false, "1:1024 2:1124"}, // up to the end
-        {{0, 0, 0, 0, 0}, 1024, 0, false, "1:256 2:256 3:256 4:256"}, // no beats are left for the last one
-        {{0, 0}, 200, 0, false, "1:200"}, // less than a beat
-        {{0}, 1300, 0, false, "1:1300"},
-        {{}, 1024, 0, false, "0:1024"},
+        {{512, 512, 1024}, 2048, 2048, own, "1:512 2:512 3:1024"}, // as they are
+        {{512, 512}, 2048, 2048, own, "1:512 2:512 0:1024"},
+        {{512, 512}, 2048, 2048, share_beats, "1:1024 2:1024"}, // shared beats
+        {{0, 0}, 2048, 2048, own, "1:1024 2:1024"},
+        {{0, 0, 0, 0}, 4096, 0, own, "1:1024 2:1024 3:1024 4:1024"},
+        {{0, 0}, 2148, 0, own, "1:1024 2:1124"}, // up to the end
+        {{0, 0, 0, 0, 0}, 1024, 0, own, "1:256 2:256 3:256 4:256"}, // no beats are left for the last one
+        {{0, 0}, 200, 0, own, "1:200"}, // less than a beat
+        {{0}, 1300, 0, own, "1:1300"},
+        {{}, 1024, 0, own, "0:1024"},
     };
-    for (auto& [lengths, song_length, length, ignore_lengths, expected] : cases) {
+    for (auto& [lengths, song_length, length, chord_lengths, expected] : cases) {
         Song song;
         SongFragment* line = song.CreateDefaultStructure(song_length, nullptr);
-        assign_progression_to_phrase(progression_of(lengths), *line, length, ignore_lengths);
+        assign_progression_to_phrase(progression_of(lengths), *line, length, chord_lengths);
         EXPECT_EQ(chords_text(song), expected);
         EXPECT_EQ(song.Root().length, song_length);
     }
@@ -73,7 +74,7 @@ TEST(AssignProgression, KeepsTheSectionsWhenItIsToldTo)
         ChordProgression progression = progression_of({0, 0, 0});
         while (progression.chords.Count() > chord_count)
             progression.chords.RemoveItemAt(chord_count);
-        assign_progression_to_phrase(progression, *line, -1, false);
+        assign_progression_to_phrase(progression, *line, keep_sections, ChordLengths::own);
         EXPECT_EQ(chords_text(song), expected);
     }
 }

@@ -142,18 +142,18 @@ TEST_F(SongHarmony, LeadsVoicesWithinTheSongItsPartsOrItsLines)
     sections_[0]->chord.octave = 5;
 
     struct {
-        int mode;
+        ChordVoiceLeading mode;
         const char* revoiced;
     } cases[] = {
-        {SongFragment::across_song, ".xxxxxx"},
-        {SongFragment::within_parts, ".xxxx.x"},
-        {SongFragment::within_lines, ".xx.x.x"},
-        {SongFragment::across_song, ".xxxxxx"},
-        {SongFragment::no_voice_leading, "......."},
+        {ChordVoiceLeading::across_song, ".xxxxxx"},
+        {ChordVoiceLeading::within_parts, ".xxxx.x"},
+        {ChordVoiceLeading::within_lines, ".xx.x.x"},
+        {ChordVoiceLeading::across_song, ".xxxxxx"},
+        {ChordVoiceLeading::off, "......."},
     };
     for (auto [mode, revoiced] : cases) {
         song_.Root().UpdateChordSummaries(mode);
-        EXPECT_EQ(Revoiced(), revoiced) << mode;
+        EXPECT_EQ(Revoiced(), revoiced) << static_cast<int>(mode);
         EXPECT_EQ(song_.Root().voice_leading_mode, mode);
     }
     EXPECT_EQ(sections_[2]->chord.octave, 8);
@@ -163,7 +163,7 @@ TEST_F(SongHarmony, LeadsAgainWithEveryChange)
 {
     AddPart({{"C", "F"}});
     sections_[1]->chord.octave = 8;
-    song_.Root().UpdateChordSummaries(SongFragment::across_song);
+    song_.Root().UpdateChordSummaries(ChordVoiceLeading::across_song);
     SongFragment* line = sections_[0]->Parent();
     SongFragment* added = line->AddChild(make_fragment(512));
     added->chord = MyChord::FromText("G");

@@ -60,7 +60,9 @@ TEST(SongStructure, FindsFragments)
 
     line->Children()[0]->selected = true;
     EXPECT_EQ(song.Root().CollectSelected()[0], line->Children()[0]);
-    EXPECT_EQ(song.Root().CollectByDepth(SongFragment::section_depth, false).Count(), 1);
+    EXPECT_EQ(
+        song.Root().CollectByDepth(SongFragment::section_depth, SongFragment::Placeholders::left_out).Count(),
+        1);
     song.Root().ClearSelection();
     EXPECT_TRUE(song.Root().CollectSelected().IsEmpty());
 }
@@ -201,9 +203,9 @@ TEST(SongStructure, ColoursPartsAndShadesTheirLines)
     EXPECT_EQ(part->Children()[0]->Children()[2]->colour, colour);
 
     part->colour = 0xFF123456;
-    song.Root().AssignColors(false);
+    song.Root().AssignColors(SongFragment::Recolor::uncolored);
     EXPECT_EQ(part->colour, 0xFF123456);
-    song.Root().AssignColors(true);
+    song.Root().AssignColors(SongFragment::Recolor::all);
     EXPECT_EQ(part->colour, colour);
 }
 

@@ -28,7 +28,7 @@ static void BM_RenderBlock(benchmark::State& state)
     PlayingHost host;
     auto song = make_chords(state.range(0), state.range(1));
     int64_t end = song->tempo_map.TicksToSamples(song->length);
-    host.Add(std::move(song), false, &host);
+    host.Add(std::move(song), Role::main_song, &host);
     host.is_playing = true;
     for (auto _ : state) {
         benchmark::DoNotOptimize(host.RenderBlock(frames));
@@ -43,7 +43,7 @@ static void BM_RenderFirstBlockAfterEdit(benchmark::State& state)
 {
     PlayingHost host;
     auto song = make_chords(state.range(0), 1);
-    auto renderer = host.Add(std::make_unique<PublishedSong>(*song), false, &host);
+    auto renderer = host.Add(std::make_unique<PublishedSong>(*song), Role::main_song, &host);
     host.is_playing = true;
     for (auto _ : state) {
         state.PauseTiming();

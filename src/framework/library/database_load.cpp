@@ -161,7 +161,7 @@ int Database2::LoadBinaryFile(Source& source)
     while (file.Remaining() >= 4) {
         PBuffer unpacked;
         bool is_packed = file.PeekUInt32() == packed_file_tag;
-        if (is_packed && unpacked.Uncompress(file, false) != 0)
+        if (is_packed && unpacked.Uncompress(file, PBuffer::Tag::still_ahead) != 0)
             return -1;
         if (LoadBinaryItems(source, is_packed ? unpacked : file) != 0)
             return -1;

@@ -6,7 +6,7 @@ int read_packed_file(PBuffer& content, const PString& path)
     if (file.ReadFile(path) != 0)
         return -1;
     if (file.PeekUInt32() == packed_file_tag)
-        return content.Uncompress(file, false);
+        return content.Uncompress(file, PBuffer::Tag::still_ahead);
     content = std::move(file);
     return 0;
 }

@@ -22,7 +22,7 @@ PApplication::~PApplication()
 {
     Quit();
     if (is_saved_at_end_)
-        SaveSettingsFile(true);
+        SaveSettingsFile(Save::last);
 }
 
 int PApplication::LoadSettingsFile(const PString& path)
@@ -37,16 +37,16 @@ int PApplication::LoadSettingsFile(const PString& path)
     PBuffer unpacked;
     bool is_packed = file.PeekUInt32() == packed_settings;
     if (is_packed)
-        unpacked.Uncompress(file, false);
+        unpacked.Uncompress(file, PBuffer::Tag::still_ahead);
     const PBuffer& content = is_packed ? unpacked : file;
     int result = settings.Unflatten(content.Data(), content.Size());
     settings.RemovePointers();
     return result;
 }
 
-int PApplication::SaveSettingsFile(bool is_final)
+int PApplication::SaveSettingsFile(Save save)
 {
-    is_saved_at_end_ = !is_final;
+    is_saved_at_end_ = save == Save::interim;
     if (settings_file_.IsEmpty())
         return -1;
 

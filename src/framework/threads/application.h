@@ -9,7 +9,7 @@ class PApplication : public PLooper {
 public:
     PApplication();
 
-    // Saves the settings once more, unless SaveSettingsFile(true) or EndWithoutSaving() came last.
+    // Saves the settings once more, unless SaveSettingsFile(Save::last) or EndWithoutSaving() came last.
     ~PApplication() override;
 
     // Folders, without a final slash; empty where there is none.
@@ -29,8 +29,13 @@ public:
     // are, a damaged one leaves them empty.
     int LoadSettingsFile(const PString& path);
 
+    enum class Save {
+        interim, // they are saved again when the application ends
+        last,
+    };
+
     // Into the file loaded last. The user hears of a failure, and the old file stays.
-    int SaveSettingsFile(bool is_final);
+    int SaveSettingsFile(Save save);
 
     // For an instance that has changed no settings: the file may hold newer ones of another instance.
     void EndWithoutSaving() { is_saved_at_end_ = false; }

@@ -2,7 +2,7 @@
 
 #include "phrase/services.h"
 
-// Gives phrases the sound of WAV, AIFF and AIFC files. One that is something else has the encoding 0 and no
+// Opens WAV, AIFF and AIFC files for audio phrases. A file of another format opens with the encoding 0 and no
 // frames.
 class SongAudio : public AudioServices {
 public:

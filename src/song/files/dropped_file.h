@@ -10,7 +10,7 @@ class Track;
 struct MIDITrackInfo : PMIDITrackInfo {
     std::string_view kind = "Empty"; // or "Monophonic", "Polyphonic", "Percussion", "Probably percussion"
     bool used = false; // has notes
-    bool analysed = false; // says something about the harmony
+    bool analysed = false; // its notes count when the chords are detected
 
     // In song ticks, from the quarter note in which the first note starts to the one in which the last one
     // ends
@@ -20,10 +20,17 @@ struct MIDITrackInfo : PMIDITrackInfo {
     void Classify(const MidiFileImport& file);
 };
 
-// A MIDI file that was dropped, on its way to become a song.
+enum class ImportHarmony {
+    none, // the notes keep their pitches, in C major
+    analysed, // the song gets the chords and the scale that are found in the file, and its melodies follow
+              // them
+};
+
+// Makes a song of a MIDI file that the user dropped: it tells drums from melodies, leaves out the silence at
+// the start, and can find the chords. MidiFileImport reads the notes for it.
 class MidiImportContext {
 public:
-    // Gives nothing on success, else the reason for the user.
+    // Gives an empty text on success, else an error message for the user.
     PString ReadMidiFile(const PString& path);
 
     std::vector<MIDITrackInfo> tracks;
@@ -34,9 +41,9 @@ public:
     int first = 0;
     int last = 0;
 
-    // A song of the tracks that have notes, from the first of them on: melodies, then drums. Analysed, it has
-    // the chords and the scale of the file, and its melodies follow them. Only after a file was read.
-    std::shared_ptr<Song> BuildSong(bool analyse) const;
+    // A song of the tracks that have notes, from the first of them on: melodies, then drums. Only after a
+    // file was read.
+    std::shared_ptr<Song> BuildSong(ImportHarmony harmony) const;
 
 private:
     void ClassifyTracks();

@@ -2,12 +2,12 @@
 
 #include "framework/threads/process_wide.h"
 
-std::shared_ptr<Song> load_dropped_midi_file(const PString& path, bool analyse)
+std::shared_ptr<Song> load_dropped_midi_file(const PString& path, ImportHarmony harmony)
 {
-    return ProcessWide<DroppedMidiFile>::Instance().Load(path, analyse);
+    return ProcessWide<DroppedMidiFile>::Instance().Load(path, harmony);
 }
 
-std::shared_ptr<Song> DroppedMidiFile::Load(const PString& path, bool analyse)
+std::shared_ptr<Song> DroppedMidiFile::Load(const PString& path, ImportHarmony harmony)
 {
     std::lock_guard guard(mutex_);
     platform::PathInfo version = platform::path_info(path.CStr());
@@ -21,8 +21,8 @@ std::shared_ptr<Song> DroppedMidiFile::Load(const PString& path, bool analyse)
             return nullptr;
         }
     }
-    std::shared_ptr<Song>& song = songs_[analyse];
+    std::shared_ptr<Song>& song = songs_[static_cast<int>(harmony)];
     if (!song)
-        song = content_->BuildSong(analyse);
+        song = content_->BuildSong(harmony);
     return song;
 }

@@ -1,4 +1,5 @@
-// The songs of dropped files.
+// The second half of MidiImportContext: from the classified tracks of a dropped file to a song, with the
+// chords and the scale that are detected in them.
 
 #include "music/detection/chord_detection.h"
 #include "music/scales/scale_library.h"
@@ -136,8 +137,9 @@ Track* MidiImportContext::AddTrack(Song& song, const MIDITrackInfo& track, int b
     return added;
 }
 
-std::shared_ptr<Song> MidiImportContext::BuildSong(bool analyse) const
+std::shared_ptr<Song> MidiImportContext::BuildSong(ImportHarmony harmony) const
 {
+    const bool analyse = harmony == ImportHarmony::analysed;
     auto first_used = std::ranges::find_if(tracks, &MIDITrackInfo::used);
     int length = first_used == tracks.end() ? 0 : std::max(first_used->end, ticks_per_quarter);
     std::shared_ptr<Song> song = make_imported_song(file_, file_name_, length);

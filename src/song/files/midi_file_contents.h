@@ -24,10 +24,11 @@ struct PMIDITrackInfo {
     int channel = 0; // 0 to 15
     int program = -1; // the first one; -1 = none
     PString name;
-    std::span<const midi_import_event> events; // in the order of the file; they are the import's
+    std::span<const midi_import_event> events; // in the order of the file; the MidiFileImport owns them
 };
 
-// What songs are made from: the notes, tempo and metre of a Standard MIDI File.
+// The contents of a Standard MIDI File in memory: its notes by track and channel, its tempos, metres and
+// markers. It collects what `mfread` reports, and can build a song that plays the file as it is.
 class MidiFileImport {
 public:
     enum class Tracks {
@@ -37,7 +38,7 @@ public:
 
     MidiFileImport() = default; // holds nothing
 
-    // Read a file, whatever it is.
+    // These read a file. Any bytes will do: what is wrong with them is told in `errors`.
     explicit MidiFileImport(const PString& path, Tracks grouping = Tracks::joined);
     explicit MidiFileImport(std::span<const uint8_t> file, Tracks grouping = Tracks::joined);
     MidiFileImport(MidiFileImport&&) = default;

@@ -86,7 +86,8 @@ void write_song_events(PBuffer& file, Song& song)
     track.WriteText(0, track_name, song.Title());
     write_time_signature(track, 0, signature);
     write_tempo(track, 0, tempo);
-    for (const SongFragment* section : root.CollectByDepth(SongFragment::section_depth, true)) {
+    for (const SongFragment* section :
+        root.CollectByDepth(SongFragment::section_depth, SongFragment::Placeholders::included)) {
         int time = to_file_ticks(section->start);
         if (section->GetTempo() != tempo) {
             tempo = section->GetTempo();

@@ -67,18 +67,22 @@ bool RTMidiEventHandler::HandleTransport(const Event& event)
         stop = 0xFC,
         active_sensing = 0xFE
     };
-    int command;
+    TransportCommand command;
     switch (event.status) {
     case clock:
     case active_sensing:
         return true;
     case start:
+        command.kind = TransportCommand::Kind::start;
+        break;
     case go_on:
+        command.kind = TransportCommand::Kind::go_on;
+        break;
     case stop:
-        command = event.status - start;
+        command.kind = TransportCommand::Kind::stop;
         break;
     case song_position:
-        command = (event.data2 * 128 + event.data1) * 16 + 3;
+        command = {.kind = TransportCommand::Kind::move_to, .sixteenths = event.data2 * 128 + event.data1};
         break;
     default:
         return false;

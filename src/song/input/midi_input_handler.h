@@ -35,12 +35,22 @@ public:
     void AddListener(const void* owner, std::function<void(Event& event)> listener);
     void RemoveListener(const void* owner);
 
-    // On its channel; null = none. What the one before plays ends.
+    // The instrument that plays incoming notes, on its own channel; null = none. Notes that still sound on
+    // the previous one end.
     void SetInstrument(const Instrument* instrument);
 
-    // Hears at once, on the audio thread, what the host says about its transport: 0 start, 1 go on, 2 stop,
-    // or 3 and 16 times a position in sixteenth notes.
-    std::atomic<void (*)(int command)> transport_hook = nullptr;
+    struct TransportCommand {
+        enum class Kind { start = 0, go_on = 1, stop = 2, move_to = 3 };
+
+        Kind kind = Kind::start;
+        int sixteenths = 0; // where to move to, from the start of the song
+
+        bool operator==(const TransportCommand&) const = default;
+    };
+
+    // Called at once, on the audio thread, for MIDI messages that start, continue, stop or move the
+    // transport.
+    std::atomic<void (*)(TransportCommand command)> transport_hook = nullptr;
 
 private:
     bool HandleTransport(const Event& event);

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// Writes down what is played, from its making to its end. The first note starts the clock.
+// Records the incoming MIDI for as long as this object lives. The first note starts the clock.
 class MidiInputRecording {
 public:
     enum Content { notes, everything };

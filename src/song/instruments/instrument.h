@@ -6,8 +6,9 @@
 
 struct LoadedSoundFont;
 
-// How notes are heard. A plain value: a copy plays on the same channel, and shares a loaded SoundFont, which
-// stays loaded as long as somebody has it.
+// What plays a track's notes: a MIDI channel of the host, a program of a SoundFont, or audio. A plain value:
+// a copy plays on the same channel, and shares a loaded SoundFont, which stays loaded as long as somebody has
+// it.
 struct Instrument {
     enum Kind { midi = 0, sound_font = 2, audio = 3 }; // midi goes to the host
     static constexpr int percussion_function = 8;
@@ -25,7 +26,7 @@ struct Instrument {
     PString file_path; // of the SoundFont
     std::shared_ptr<LoadedSoundFont> loaded_sound_font; // null: not loaded, the instrument stays silent
 
-    // Sounds like the other one from now on, but on its own channel and port. Loads a SoundFont when nobody
+    // Copies the other instrument, but keeps its own channel and port. Loads a SoundFont when nobody
     // has it yet, and selects the program there.
     void Assign(const Instrument& source);
 };

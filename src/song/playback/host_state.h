@@ -14,8 +14,8 @@ inline std::atomic<float> host_tempo = 0;
 // The numerator is up to 24; below 1 the host has not reported one.
 inline std::atomic<TimeSignature> host_time_signature = TimeSignature{0, 4};
 
-// The song that follows the host starts at its own beginning, wherever the host starts, and ends or wraps at
-// its own end.
+// When set, the song that follows the host starts at its own beginning, wherever the host starts, and ends or
+// wraps at its own end.
 inline std::atomic<bool> vst_use_relative_sync_to_host = false;
 
 inline std::atomic<bool> export_chords_as_markers = false;

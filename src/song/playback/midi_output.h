@@ -24,11 +24,11 @@ class MidiOutput {
 public:
     static constexpr int capacity = 8192; // messages that wait, together with notes that sound
 
-    // Offsets are samples of the host's block. This one is for what can't wait.
+    // Offsets are samples of the host's block. This one sends as early in the block as possible.
     static constexpr int at_once = 0;
 
     struct Note {
-        const void* owner = nullptr; // tells whose it is
+        const void* owner = nullptr; // who started it: tells equal notes of different senders apart
         MidiChannel channel = {};
         uint8_t key = 0;
 

@@ -4,9 +4,9 @@
 
 #include <optional>
 
-// Where in its song a renderer is, while blocks of samples go by. It deals the song out in stretches of
-// ticks: each tick once, in the block in which it sounds, whatever the size of the blocks, and also when the
-// tempo changes between them.
+// A renderer's position in its song. For each block of samples it gives the stretches of ticks to play: each
+// tick once, in the block in which it sounds, whatever the size of the blocks, and also when the tempo
+// changes between them.
 //
 // Samples are those of a clock that runs on while the song loops: the host's position or the manager's clock.
 class PlayPosition {
@@ -26,17 +26,17 @@ public:
     // Every block begins with this, then starts, jumps or goes on.
     void BeginBlock(int64_t clock, int frames);
 
-    // The block begins neither before the last one nor far behind its end.
+    // True when the clock did not jump: this block begins neither before the last one nor far behind its end.
     bool GoesOn() const;
 
     void Start(const TempoMap& map, int tick); // the tick sounds with the block
 
-    // Where the clock counts the samples of the song itself
+    // Starts at the place that the clock names, for a clock that counts from the start of the song.
     void StartAtClock(const TempoMap& map);
 
-    // New tempos. First the song goes on with the new map from the tick that the old one gives: both between
-    // two blocks. A clock that counts samples of the song jumps then. To go on nevertheless the next block
-    // either follows it, which is false when it jumps too far for that, or disregards the jump.
+    // When the tempo changes, between two blocks: ask Tick with the old map and hand the result to GoOnFrom
+    // with the new one. A clock that counts from the start of the song jumps at such a change. To play on
+    // without a restart, the next block calls FollowClock (false when the jump is too far) or IgnoreJump.
 
     double Tick(const TempoMap& map) const;
     void GoOnFrom(const TempoMap& map, double tick);

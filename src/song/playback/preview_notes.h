@@ -5,7 +5,8 @@
 struct AudioTransport;
 struct Instrument;
 
-// Notes for the user's ears, and silence. Without a transport they go to the process's current one.
+// Plays single notes outside any song, as when the user clicks one, and stops them. Without a transport they
+// go to the process's current one.
 
 void rt_preview_note_on(int channel, int note, int velocity, AudioTransport* transport = nullptr);
 void rt_preview_note_off(int channel, int note, int velocity, AudioTransport* transport = nullptr);

@@ -9,8 +9,8 @@
 
 struct LoadedSoundFont;
 
-// The events of a whole track. They never change: the track and everybody who plays it share them. Questions
-// cost little, whatever the tick.
+// The events of a whole track. They never change: the track and everybody who plays it share them. Look-ups
+// are fast at any tick.
 class TrackEvents {
 public:
     using Event = MidiEventList::Event;
@@ -50,8 +50,8 @@ private:
     int subject_starts_[subject_count + 1] = {}; // in places_
 };
 
-// What sounds of a song: all that the audio thread knows about it. Whoever plays it has one of his own, whose
-// tempo map may follow the host's tempo and sample rate at once.
+// A snapshot of a song for the audio thread: the events of its audible tracks and its tempo map. Each
+// renderer has its own, so that the tempo map can follow the host's tempo and sample rate at once.
 struct PublishedSong {
     struct Track {
         MidiChannel channel = {};

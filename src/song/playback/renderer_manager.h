@@ -21,8 +21,9 @@ public:
     void SetTransport(std::shared_ptr<AudioTransport> transport);
     const std::shared_ptr<AudioTransport>& Transport() const { return transport_; } // null before
 
-    // Editing threads. The id is whatever the owner finds it by again. A renderer with the same id is
-    // replaced, at its place; what it plays ends with the next block. The first one follows the host.
+    // Editing threads. The id is any address by which the owner wants to find the renderer again. A renderer
+    // with the same id is replaced, at its place; what it plays ends with the next block. The first one
+    // follows the host.
     void AddRenderer(std::shared_ptr<RTSongRenderer> renderer, const void* id);
     std::shared_ptr<RTSongRenderer> FindRenderer(const void* id) const; // null when there is none any more
 
@@ -34,9 +35,9 @@ public:
     void RenderBlocks(
         bool playing, int64_t position, int offset, int frames, int& count, std::span<MidiEvent> events);
 
-    // How the song that follows the host counts time, for the positions of the next block. Null without a
-    // song. `has_changed` says that samples mean other ticks than at the last call, by a new tempo of the
-    // host or by an edit: work out the position anew, and mark it as a tempo jump.
+    // The tempo map of the song that follows the host, to compute the positions of the next block with. Null
+    // without a song. `has_changed` says that the map differs from that of the last call, by a new tempo of
+    // the host or by an edit: then compute the position anew and call MarkTempoJump.
     const TempoMap* HostTempoMap(bool& has_changed);
 
     // The next position isn't a jump: the song goes on.

@@ -47,7 +47,8 @@ public:
     using Callback = void (*)(void* target);
     bool ScheduleAt(int64_t time, Callback callback, void* target);
 
-    // Ends that. Before the first block, and only once.
+    // Ends the sequencer's own timekeeping: from now on the transport's clock counts. Call it once, before
+    // the first block.
     void FollowTransport();
 
 private:

@@ -4,7 +4,8 @@
 #include "song/playback/published_song.h"
 #include "song/song.h"
 
-// Keeps somebody who plays a song up to date: every edit reaches the audio thread with its next block.
+// Carries a song to the audio thread: after every edit it publishes a PublishedSong, which arrives with the
+// next block.
 class SongFeed : private SongListener {
 public:
     SongFeed() = default;

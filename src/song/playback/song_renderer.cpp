@@ -13,21 +13,25 @@ static constexpr uint8_t note_off = 0x80;
 static constexpr uint8_t velocity_of_stop = 64;
 static constexpr uint8_t velocity_of_loop_end = 0;
 
-RTSongRenderer::RTSongRenderer(std::shared_ptr<Song> song, bool is_preview) : is_preview_(is_preview)
+RTSongRenderer::RTSongRenderer(std::shared_ptr<Song> song, Role role) : is_preview_(role == Role::preview)
 {
     SetSong(std::move(song));
 }
 
 // Editing threads
 
-void RTSongRenderer::Start(int start, int loop_start, int loop_end, bool loop)
+void RTSongRenderer::Start(int start, int loop_start, int loop_end, AtEnd at_end)
 {
-    Begin(start, {.ends_previews = true, .loop_start = loop_start, .loop_end = loop_end, .loop = loop});
+    Begin(start,
+        {.ends_previews = true,
+            .loop_start = loop_start,
+            .loop_end = loop_end,
+            .loop = at_end == AtEnd::loop});
 }
 
-void RTSongRenderer::PlayFrom(int start, int loop_start, int loop_end, bool loop)
+void RTSongRenderer::PlayFrom(int start, int loop_start, int loop_end, AtEnd at_end)
 {
-    Begin(start, {.loop_start = loop_start, .loop_end = loop_end, .loop = loop});
+    Begin(start, {.loop_start = loop_start, .loop_end = loop_end, .loop = at_end == AtEnd::loop});
 }
 
 void RTSongRenderer::Begin(int start, const Settings& settings)
@@ -57,12 +61,12 @@ void RTSongRenderer::Stop()
         on_finish();
 }
 
-void RTSongRenderer::SetLoop(int loop_end, bool loop)
+void RTSongRenderer::SetLoop(int loop_end, AtEnd at_end)
 {
     std::lock_guard guard(settings_mutex_);
     settings_.loop_end = loop_end;
-    settings_.loop = loop;
-    if (loop)
+    settings_.loop = at_end == AtEnd::loop;
+    if (settings_.loop)
         settings_.loop_start = start_tick_;
     SendSettings();
 }
@@ -254,9 +258,9 @@ bool RTSongRenderer::Finish(RTSequencer& sequencer)
 PlayPosition::Range RTSongRenderer::PlayedRange() const
 {
     bool has_end = !block_.follows_host || vst_use_relative_sync_to_host;
-    int song_end = has_end ? song_->length : longest_song;
-    return {
-        current_.loop_start, current_.loop_end < 0 ? song_end : current_.loop_end, current_.loop && has_end};
+    int song_length = has_end ? song_->length : longest_song;
+    return {current_.loop_start, current_.loop_end < 0 ? song_length : current_.loop_end,
+        current_.loop && has_end};
 }
 
 void RTSongRenderer::RenderBlock(MidiOutput& output)

@@ -18,7 +18,12 @@ class RTSequencer;
 // What editing threads ask for reaches the audio thread with its next block.
 class RTSongRenderer {
 public:
-    RTSongRenderer(std::shared_ptr<Song> song, bool is_preview);
+    enum class Role { main_song, preview };
+    enum class AtEnd { stop, loop };
+
+    static constexpr int song_end = -1; // as a loop end
+
+    RTSongRenderer(std::shared_ptr<Song> song, Role role);
 
     // The song, for one thread at a time. Playing goes on at the same position.
 
@@ -26,21 +31,23 @@ public:
     const std::shared_ptr<Song>& GetSong() const { return feed_.GetSong(); }
     void Publish(std::unique_ptr<PublishedSong> state) { feed_.Publish(std::move(state)); } // without a song
 
-    // Playing, for any editing thread. Ticks are those of the song; a loop end of -1 is the song's end. The
-    // one that follows the host is started and stopped by the host alone.
+    // Playing, for any editing thread. Ticks are those of the song. The renderer that follows the host is
+    // started and stopped by the host alone.
 
-    void Start(int start, int loop_start, int loop_end, bool loop); // its end ends note previews, too
-    void PlayFrom(int start, int loop_start, int loop_end, bool loop);
+    // Start and PlayFrom differ in one thing: when playing ends after Start, previews of single notes end
+    // too.
+    void Start(int start, int loop_start, int loop_end, AtEnd at_end);
+    void PlayFrom(int start, int loop_start, int loop_end, AtEnd at_end);
     void Stop();
-    void SetLoop(int loop_end, bool loop); // the loop starts where playing did
+    void SetLoop(int loop_end, AtEnd at_end); // the loop starts where playing did
     void SetStart(int start, int loop_end);
 
     bool IsPlaying() const { return playing_run_ != 0; } // until it is stopped or comes to its end
     int LoopEnd() const;
     int SongTick() const { return song_tick_; } // as of the last block
 
-    // These may only post: the audio thread calls them, and Stop. Set them before the renderer joins the
-    // manager.
+    // The audio thread calls these (and Stop calls on_finish), so they may do no more than post a message.
+    // Set them before the renderer joins the manager.
     std::function<void(int start, float tempo)> on_start; // also when the loop starts over
     std::function<void()> on_finish; // the end is reached, or Stop was called
 
@@ -65,15 +72,16 @@ public:
         int sample_rate = 0;
     };
 
-    // First for all renderers. True when all of them have to fall silent before the block.
+    // Call it for every renderer before any of them renders. True when all of them have to end their notes
+    // before the block.
     bool BeginBlock(const Block& block, MidiOutput& output, RTSequencer& sequencer);
     void RenderBlock(MidiOutput& output);
     bool IsRetired() const { return is_retired_; }
 
-    // How the newest state of the song counts time, at the host's tempo
+    // Takes over the newest published state of the song and gives its tempo map, at the host's tempo.
     const TempoMap& TakeSong(int sample_rate, MidiOutput& output);
 
-    // Whether samples mean other ticks than when this was last called.
+    // Whether that tempo map has changed since the last call.
     bool TakeTempoChange() { return std::exchange(has_new_tempo_, false); }
 
 private:
@@ -82,7 +90,7 @@ private:
         bool is_stopped = false;
         bool ends_previews = false;
         int loop_start = 0;
-        int loop_end = -1;
+        int loop_end = song_end;
         bool loop = false;
     };
 

@@ -26,7 +26,7 @@ public:
     int Count() const { return static_cast<int>(notes_.size() + controllers_.size()); }
     void Clear();
 
-    // Costs little, whatever the order.
+    // Events may be added in any order.
     void AddEvent(int tick, int length, uint8_t status, uint8_t value, uint8_t key) override;
 
     void RemoveControllerEvents(int8_t kind, int from, int to) override;

@@ -75,7 +75,7 @@ void Song::RenderAllTracks()
     }
 }
 
-int Song::RenderRange(int from, int to, int kinds)
+int Song::RenderRange(int from, int to, InstrumentKinds kinds)
 {
     std::lock_guard guard(mutex_);
     PrepareTracks();
@@ -88,7 +88,7 @@ int Song::RenderRange(int from, int to, int kinds)
 
     int count = 0;
     for (Track* track : tracks_) {
-        if (kinds != 0 && !(kinds & 1 << track->instrument.kind))
+        if (!kinds.Has(track->instrument.kind))
             continue;
         MidiEventList& list = track->event_lists_[event_list_index_];
         track->RenderRange(from, to, list);

@@ -83,7 +83,7 @@ static PString chords_text(Song& song)
     SongFragment& root = song.Root();
     TList<SongFragment*> sections = root.CollectSelected();
     if (sections.IsEmpty())
-        sections = root.CollectByDepth(deepest, false);
+        sections = root.CollectByDepth(deepest, SongFragment::Placeholders::left_out);
     ChordProgression progression;
     for (const SongFragment* section : sections) {
         MyChord chord = section->GetChord();

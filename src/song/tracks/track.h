@@ -22,7 +22,7 @@ class Song;
 class SongFragment;
 class TrackEvents;
 
-// A line of a song: the phrases that lie on it and the instrument that plays them.
+// A track of a song: the phrases that lie on it and the instrument that plays them.
 //
 // It belongs to the threads of the editor: hold the song while you use it, and change it within a SongEdit.
 // Call InvalidateAll when something changed that is heard. Notes are rendered when somebody asks for them.
@@ -62,13 +62,14 @@ public:
     int GetTransposition() const; // in semitones: that of the "Transpose" variation
     void SetVolume(float volume);
 
-    // Keeps the channel, but for the first one of a track that was made without: that one gets a channel that
-    // suits it. Null is the library's first.
+    // The track keeps its channel. Only a track that was made without an instrument gets a channel that suits
+    // the first one it is given. Null is the library's first instrument.
     void SetInstrument(const Instrument* new_instrument);
 
     // Harmony
 
-    // Of phrases that leave it to the track. At first chords keep their own.
+    // How chords are voiced for phrases that have no voicing of their own. By default each chord keeps its
+    // voicing.
     PhraseInstance::Voicing voicing;
     std::unique_ptr<PhraseController> phrase_envelope; // null: instances follow the song's
 
@@ -76,21 +77,22 @@ public:
 
     const std::vector<std::shared_ptr<PhraseInstance>>& Instances() const { return instances_; }
 
-    // False: there is no place for it, and it is still the caller's alone. One of length 0 becomes a bar
-    // long. The track takes it as it needs it: on a percussion track generators of melodies only give their
-    // rhythm.
+    // Puts a phrase on the track at that tick. False when it can't lie there: the track then doesn't keep it.
+    // A phrase of length 0 becomes a bar long. On a percussion track, generators of melodies are set to give
+    // only their rhythm.
     bool AddPhraseInstance(std::shared_ptr<PhraseInstance> instance, int tick);
 
-    // The first phrase that followed it goes on by itself, and the others follow that one.
+    // If it was the parent of other phrases, the first of them becomes independent and the parent of the
+    // rest.
     void RemovePhraseInstance(PhraseInstance* instance);
 
-    // To be called when phrases were moved, or follow others than before. Those that have no place any more
-    // go.
+    // Call it after moving phrases or changing their parents: it sorts them, renews their links and removes
+    // those that can't stay where they are.
     void NormalizeInstanceLinks();
 
     int ClearInstanceMarks(); // gives how many were marked
 
-    // Shows the phrases of another track, as they are after each of its renderings.
+    // A ghost track mirrors the phrases of this other track, anew whenever that one is rendered.
     Track* ghost_source = nullptr;
     bool ghost_takes_final_notes = false; // with the changes that variations make to that whole track
 
@@ -116,10 +118,11 @@ public:
 
     // Adds the track's audio, from a sample of the song on, to a stereo output.
     void RenderAudio(int64_t start_sample, float* output, int frame_count);
-    PhraseDef::Peaks peaks; // the largest samples that it ever added: whoever shows them sets them back
+    PhraseDef::Peaks peaks; // the loudest samples of RenderAudio so far; the level meter resets them
 
-    // Tells the stored notes of a phrase by the harmony around them, and ends its transposition. Generated
-    // phrases stay.
+    // Rewrites the pitches of a phrase's stored notes as that kind (chord tones, say), relative to the chords
+    // and scales under the phrase. It sounds as before, and follows when the chords change. Its transposition
+    // is reset. Generated phrases are left alone.
     void ReharmonizeInstance(PitchKind kind, PhraseInstance& instance);
 
     // What phrases ask of their track
@@ -168,5 +171,5 @@ private:
     float volume_ = 1;
 };
 
-// Gives a phrase what its parent has, so that it goes on by itself.
+// Makes a phrase independent: it gets its own copy of what it took from its parent.
 void release_from_parent(PhraseInstance& instance);

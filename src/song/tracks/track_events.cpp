@@ -1,4 +1,4 @@
-// From the phrases on a track to its MIDI events.
+// Track's way from its phrases to MIDI events. TrackRenderer makes the notes of each phrase for it.
 
 #include "song/playback/published_song.h"
 #include "song/song.h"

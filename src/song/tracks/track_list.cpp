@@ -1,4 +1,4 @@
-// The list of a song's tracks.
+// Song's list of tracks: adding, finding and removing them, and choosing their channels.
 
 #include "song/song.h"
 #include "song/tracks/track.h"
@@ -54,7 +54,7 @@ void Song::UnlinkInstances(const PhraseInstance* parent, const Track* except)
     }
 }
 
-int Song::FindFreeChannel(int instrument_kind, const Track* except) const
+int Song::FindFreeChannel(Instrument::Kind instrument_kind, const Track* except) const
 {
     static constexpr int last_channel = 15;
 

@@ -7,15 +7,16 @@
 
 class Track;
 
-// Makes the notes of the phrases on a track. It serves one pass, in which the song stays as it is.
+// Renders the phrases on a track into notes: resolves them against the song's harmony and applies their
+// variations. Make one for each pass; the song must not change while it lives.
 class TrackRenderer {
 public:
     explicit TrackRenderer(Track& track);
 
-    // What is played: `events` of these phrases, as they sound.
+    // Fills `events` of these phrases: the notes that are played.
     void Render(const TList<PhraseInstance*>& instances);
 
-    // What the phrase editor shows: `editor_notes`.
+    // Fills `editor_notes`: the notes that the phrase editor shows.
     void RenderEditorNotes(PhraseInstance& instance);
 
     // The harmony under a phrase, as it is played. It lasts until the next call.

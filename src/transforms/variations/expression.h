@@ -7,7 +7,7 @@ struct controller_parameters;
 
 // The variations that every track has.
 
-// "Expression" makes velocities of the notes' levels and accents.
+// "Expression" computes the velocity of each note from its level and accent.
 void expression_variation_describe(PhraseController& controller);
 void expression_variation_function(
     PhraseController& controller, PhraseInstance& instance, const controller_parameters& context);

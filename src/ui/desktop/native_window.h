@@ -55,7 +55,7 @@ public:
     void RunFrame();
 
     bool UseKey(const KeyEvent& event) override;
-    void PassKeyOn(const RawKey& key, bool is_press) override;
+    void PassKeyOn(const RawKey& key, KeyStroke stroke) override;
 
 private:
     NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client);

@@ -118,7 +118,7 @@ PRect buffer_blit(
     const PBufferWindow& destination, const PBufferWindow& source, FillMode mode, const PRect& rect)
 {
     const BlitAreas areas = match_areas(destination, source, rect);
-    blend_rows(areas.source, areas.destination, 255, mode == FillMode::blend);
+    blend_rows(areas.source, areas.destination, 255, mode);
     return areas.source.rect;
 }
 
@@ -126,11 +126,11 @@ PRect buffer_blit_alpha(
     const PBufferWindow& destination, const PBufferWindow& source, int alpha, const PRect& rect)
 {
     const BlitAreas areas = match_areas(destination, source, rect);
-    blend_rows(areas.source, areas.destination, alpha, true);
+    blend_rows(areas.source, areas.destination, alpha, FillMode::blend);
     return areas.source.rect;
 }
 
-void blend_rows(const PPixelArea& source, const PPixelArea& destination, int alpha, bool blend)
+void blend_rows(const PPixelArea& source, const PPixelArea& destination, int alpha, FillMode mode)
 {
     if (alpha <= 0)
         return;
@@ -141,7 +141,7 @@ void blend_rows(const PPixelArea& source, const PPixelArea& destination, int alp
         uint32_t* to = destination.Row(row);
         if (alpha < 255)
             blend_span_alpha(from, to, columns, alpha);
-        else if (blend)
+        else if (mode == FillMode::blend)
             blend_span(from, to, columns);
         else
             std::copy_n(from, columns, to);

@@ -76,9 +76,9 @@ PRect buffer_blit(
 PRect buffer_blit_alpha(
     const PBufferWindow& destination, const PBufferWindow& source, int alpha, const PRect& rect);
 
-// Puts the rows of one area on another, as far as both reach, with an alpha of 0 to 255. An opaque source
-// that is not to be blended is copied.
-void blend_rows(const PPixelArea& source, const PPixelArea& destination, int alpha, bool blend);
+// Puts the rows of one area on another, as far as both reach, with an alpha of 0 to 255. At 255 every mode
+// but FillMode::blend copies them.
+void blend_rows(const PPixelArea& source, const PPixelArea& destination, int alpha, FillMode mode);
 
 // 8-bit coverage, row after row without gaps: a glyph.
 struct PCoverageMask {

@@ -96,12 +96,12 @@ void buffer_draw_frame(const PBufferWindow& buffer, FillMode mode, uint32_t colo
 }
 
 void buffer_fill_hatched(
-    const PBufferWindow& buffer, FillMode mode, uint32_t color, bool wide, const PRect& rect)
+    const PBufferWindow& buffer, FillMode mode, uint32_t color, Hatching hatching, const PRect& rect)
 {
     if (mode != FillMode::copy && mode != FillMode::blend)
         return;
-    const int period = wide ? 16 : 8;
-    const int stripe = wide ? 3 : 1;
+    const int period = hatching == Hatching::wide ? 16 : 8;
+    const int stripe = hatching == Hatching::wide ? 3 : 1;
 
     // Counted from the rectangle's own corner: the stripes stay in place when it is clipped.
     const PPixelArea area = buffer_clip_rect(buffer, rect);

@@ -5,10 +5,15 @@
 // An outline, one pixel wide, along the inside of what buffer_fill_rect() would fill.
 void buffer_draw_frame(const PBufferWindow& buffer, FillMode mode, uint32_t color, const PRect& rect);
 
-// Stripes from upper right to lower left: one pixel in 8, or three in 16 when `wide`. Copies or blends; other
+enum class Hatching {
+    narrow, // one pixel in 8
+    wide, // three in 16
+};
+
+// Stripes from upper right to lower left. Copies or blends; other
 // modes draw nothing.
 void buffer_fill_hatched(
-    const PBufferWindow& buffer, FillMode mode, uint32_t color, bool wide, const PRect& rect);
+    const PBufferWindow& buffer, FillMode mode, uint32_t color, Hatching hatching, const PRect& rect);
 
 // A smooth disc. FillMode::blend leaves the pixels around it alone. The other modes make everything
 // transparent that lies in its bounding square but outside of the disc: with a clip rectangle around a corner

@@ -10,9 +10,10 @@ namespace {
 
 class DroppedMidiFiles : public ShippedLibraries {
 protected:
-    std::shared_ptr<Song> Drop(std::initializer_list<std::string_view> tracks, bool analyse = false)
+    std::shared_ptr<Song> Drop(
+        std::initializer_list<std::string_view> tracks, ImportHarmony harmony = ImportHarmony::none)
     {
-        return load_dropped_midi_file(folder_.Write("My song.mid", midi_file(96, tracks)), analyse);
+        return load_dropped_midi_file(folder_.Write("My song.mid", midi_file(96, tracks)), harmony);
     }
 
     static const PhraseInstance& PhraseOf(const Song& song, int track)
@@ -37,8 +38,9 @@ TEST_F(DroppedMidiFiles, GiveTheSameSongUntilTheyChange)
     auto song = Drop({"00 90 3C 40 60 3C 00"});
     std::string path = folder_ / "My song.mid";
     EXPECT_EQ(load_dropped_midi_file(path), song);
-    EXPECT_NE(load_dropped_midi_file(path, true), song);
-    EXPECT_EQ(load_dropped_midi_file(path, true), load_dropped_midi_file(path, true));
+    EXPECT_NE(load_dropped_midi_file(path, ImportHarmony::analysed), song);
+    EXPECT_EQ(load_dropped_midi_file(path, ImportHarmony::analysed),
+        load_dropped_midi_file(path, ImportHarmony::analysed));
 
     auto changed = Drop({"00 90 3C 40 60 3C 00 00 3E 40 60 3E 00"});
     EXPECT_NE(changed, song);
@@ -90,7 +92,8 @@ TEST_F(DroppedMidiFiles, BeginInTheBarOfTheirFirstNote)
     };
     for (const Case& test : cases) {
         EXPECT_EQ(PhraseOf(*Drop(test.tracks), 0).def.notes.events[0].start, test.start);
-        EXPECT_EQ(PhraseOf(*Drop(test.tracks, true), 0).def.notes.events[0].start, test.analysed_start);
+        EXPECT_EQ(PhraseOf(*Drop(test.tracks, ImportHarmony::analysed), 0).def.notes.events[0].start,
+            test.analysed_start);
     }
 }
 
@@ -100,7 +103,7 @@ TEST_F(DroppedMidiFiles, AreToldByTheirHarmony)
     constexpr std::string_view chords =
         "83 00 90 3C 40 00 40 40 00 43 40 83 00 3C 00 00 40 00 00 43 00 00 37 40 00 3B 40 00 3E 40 00 41 40 "
         "83 00 37 00 00 3B 00 00 3E 00 00 41 00";
-    auto song = Drop({chords}, true);
+    auto song = Drop({chords}, ImportHarmony::analysed);
     EXPECT_EQ(chords_of(*song), "C:1024 G7:2048 ");
     EXPECT_EQ(song->Root().GetScale().GetDisplayName(), "C Major");
     const PhraseNoteList& notes = PhraseOf(*song, 0).def.notes;
@@ -126,15 +129,16 @@ TEST_F(DroppedMidiFiles, TakeTheirChordsFromMarkers)
         {"00 FF 06 05 56 65 72 73 65", "C:1024 C:1024 C:1024 C:2048 "},
     };
     for (const Case& test : cases)
-        EXPECT_EQ(chords_of(*Drop({test.markers, notes}, true)), test.chords) << test.markers;
+        EXPECT_EQ(chords_of(*Drop({test.markers, notes}, ImportHarmony::analysed)), test.chords)
+            << test.markers;
 }
 
 TEST_F(DroppedMidiFiles, MayBeAnything)
 {
     for (const char* track :
         {"", "00 B0 07 40", "00 99 24 40", "00 90 3C 40", "00 FF 06 01 43 00 B0 07 40"}) {
-        for (bool analyse : {false, true}) {
-            auto song = Drop({track}, analyse);
+        for (ImportHarmony harmony : {ImportHarmony::none, ImportHarmony::analysed}) {
+            auto song = Drop({track}, harmony);
             EXPECT_EQ(song != nullptr, *track != 0) << track;
             if (song)
                 song->PrepareTracks();

@@ -79,12 +79,14 @@ TEST_F(ThreadsMidiInput, KnowsWhatIsHeld)
 
 TEST_F(ThreadsMidiInput, TellsAboutTheHostsTransportAtOnce)
 {
-    static std::vector<int> commands;
+    using Command = RTMidiEventHandler::TransportCommand;
+    using enum Command::Kind;
+    static std::vector<Command> commands;
     commands.clear();
-    input_.transport_hook = [](int command) { commands.push_back(command); };
+    input_.transport_hook = [](Command command) { commands.push_back(command); };
     auto heard = Send({0xFA, 0xFB, 0xFC, 0xF8, 0xFE, message(0xF2, 16, 1)});
     EXPECT_TRUE(heard.empty());
-    EXPECT_EQ(commands, (std::vector{0, 1, 2, 2307}));
+    EXPECT_EQ(commands, (std::vector<Command>{{start}, {go_on}, {stop}, {move_to, 144}}));
 }
 
 TEST_F(ThreadsMidiInput, PlaysAnInstrument)

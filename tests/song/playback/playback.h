@@ -7,6 +7,9 @@
 #include <algorithm>
 #include <string>
 
+using AtEnd = RTSongRenderer::AtEnd;
+using Role = RTSongRenderer::Role;
+
 // Songs that are nothing but their events
 
 using TrackEvent = TrackEvents::Event;
@@ -47,9 +50,9 @@ class PlayingHost {
 public:
     PlayingHost() { manager.SetTransport(transport); }
 
-    std::shared_ptr<RTSongRenderer> Add(std::unique_ptr<PublishedSong> song, bool is_preview, const void* id)
+    std::shared_ptr<RTSongRenderer> Add(std::unique_ptr<PublishedSong> song, Role role, const void* id)
     {
-        auto renderer = std::make_shared<RTSongRenderer>(nullptr, is_preview);
+        auto renderer = std::make_shared<RTSongRenderer>(nullptr, role);
         renderer->Publish(std::move(song));
         manager.AddRenderer(renderer, id);
         return renderer;

@@ -53,9 +53,9 @@ public:
     explicit RandomSession(uint64_t seed) : random_{seed, ~seed}
     {
         Edit();
-        follower_ = host_.Add(std::make_unique<PublishedSong>(*song_), false, this);
+        follower_ = host_.Add(std::make_unique<PublishedSong>(*song_), Role::main_song, this);
         vst_use_relative_sync_to_host = seed % 2 == 0;
-        follower_->SetLoop(-1, seed % 4 == 0);
+        follower_->SetLoop(RTSongRenderer::song_end, seed % 4 == 0 ? AtEnd::loop : AtEnd::stop);
     }
     ~RandomSession()
     {
@@ -80,8 +80,9 @@ public:
             follower_->Publish(std::make_unique<PublishedSong>(*song_));
             break;
         case 4:
-            preview_ = host_.Add(random_song(preview_channel, 50, random_), true, &preview_);
-            preview_->Start(Pick(bar), Pick(bar), Pick(3) == 0 ? -1 : Pick(song_length), Pick(2) == 0);
+            preview_ = host_.Add(random_song(preview_channel, 50, random_), Role::preview, &preview_);
+            preview_->Start(Pick(bar), Pick(bar), Pick(3) == 0 ? -1 : Pick(song_length),
+                Pick(2) == 0 ? AtEnd::loop : AtEnd::stop);
             break;
         case 5:
             if (preview_)
@@ -89,7 +90,7 @@ public:
             break;
         case 6:
             if (preview_)
-                preview_->SetLoop(Pick(song_length), Pick(2) == 0);
+                preview_->SetLoop(Pick(song_length), Pick(2) == 0 ? AtEnd::loop : AtEnd::stop);
             break;
         case 7:
             if (preview_)
@@ -171,9 +172,9 @@ TEST(RTSongRendererManager, FindsAndReplacesRenderers)
     PlayingHost host;
     host.is_playing = true;
     int first_id, second_id;
-    auto first = host.Add(make_song(bar, {make_track(0, events)}), false, &first_id);
-    auto second = host.Add(make_song(bar, {make_track(1, events)}), true, &second_id);
-    second->PlayFrom(0, 0, -1, false);
+    auto first = host.Add(make_song(bar, {make_track(0, events)}), Role::main_song, &first_id);
+    auto second = host.Add(make_song(bar, {make_track(1, events)}), Role::preview, &second_id);
+    second->PlayFrom(0, 0, RTSongRenderer::song_end, AtEnd::stop);
     host.Render(100);
     EXPECT_EQ(host.TakeText(), "90,60@0 91,60@0");
     EXPECT_EQ(host.manager.FindRenderer(&first_id), first);
@@ -182,12 +183,12 @@ TEST(RTSongRendererManager, FindsAndReplacesRenderers)
 
     // At its place: it follows the host. What the old one played ends.
     std::weak_ptr<RTSongRenderer> old = std::exchange(first, nullptr);
-    first = host.Add(make_song(bar, {make_track(2, events)}), false, &first_id);
+    first = host.Add(make_song(bar, {make_track(2, events)}), Role::main_song, &first_id);
     host.position = 0;
     host.Render(100);
     EXPECT_EQ(host.TakeText(), "80,60@100 92,60@100");
     EXPECT_FALSE(old.expired()); // not by the audio thread
-    host.Add(make_song(bar, {}), true, &second_id);
+    host.Add(make_song(bar, {}), Role::preview, &second_id);
     EXPECT_TRUE(old.expired());
 }
 
@@ -196,7 +197,7 @@ TEST(RTSongRendererManager, PlaysEveryEditOfASong)
     SongWithTrack edited;
     auto phrase = add_instance(*edited.track, 0, bar, "C4:0+256 E4:256+256");
     PlayingHost host;
-    auto renderer = std::make_shared<RTSongRenderer>(share(edited.song), false);
+    auto renderer = std::make_shared<RTSongRenderer>(share(edited.song), Role::main_song);
     host.manager.AddRenderer(renderer, this);
     host.is_playing = true;
     host.Render(10000);
@@ -232,7 +233,7 @@ TEST(RTSongRendererManager, PlaysSoundFonts)
     add_instance(*edited.track, 0, bar, "C4:0+1024");
 
     PlayingHost host;
-    auto renderer = std::make_shared<RTSongRenderer>(share(edited.song), false);
+    auto renderer = std::make_shared<RTSongRenderer>(share(edited.song), Role::main_song);
     host.manager.AddRenderer(renderer, this);
     auto is_heard = [&] {
         std::vector<float> left(4000), right(4000);
@@ -280,9 +281,10 @@ TEST(RTSongRendererManager, EndsNotePreviewsWithTheSong)
 {
     for (bool is_start : {true, false}) {
         PlayingHost host;
-        host.Add(make_song(bar, {}), false, &host);
-        auto preview = host.Add(make_song(bar, {make_track(3, {})}), true, &is_start);
-        is_start ? preview->Start(0, 0, -1, false) : preview->PlayFrom(0, 0, -1, false);
+        host.Add(make_song(bar, {}), Role::main_song, &host);
+        auto preview = host.Add(make_song(bar, {make_track(3, {})}), Role::preview, &is_start);
+        is_start ? preview->Start(0, 0, RTSongRenderer::song_end, AtEnd::stop)
+                 : preview->PlayFrom(0, 0, RTSongRenderer::song_end, AtEnd::stop);
         rt_schedule_preview_note(120, Instrument(), 3, 256, 60, 90, host.transport.get());
         host.Render(1000);
         preview->Stop();
@@ -316,7 +318,7 @@ TEST(ThreadsRTSongRendererManager, NeitherAllocatesNorWaitsWhileSongsAreEdited)
     auto phrase = add_instance(*edited.track, 0, bar, "C4:0+256 E4:256+256 G4:512+512");
     rnd_context random;
     PlayingHost host;
-    auto follower = host.Add(random_song(0, 50, random), false, &host);
+    auto follower = host.Add(random_song(0, 50, random), Role::main_song, &host);
     follower->SetSong(share(edited.song));
 
     std::atomic<bool> is_done = false;
@@ -340,11 +342,11 @@ TEST(ThreadsRTSongRendererManager, NeitherAllocatesNorWaitsWhileSongsAreEdited)
         if (i % 10 == 0)
             add_instance(*edited.AddTrack(), i % bar, bar, "C5:0+64 D5:64+64");
         host_tempo = 60 + i % 100;
-        auto preview = host.Add(random_song(8, 20, random), true, &random);
+        auto preview = host.Add(random_song(8, 20, random), Role::preview, &random);
         preview->on_finish = [] {};
-        preview->Start(0, 0, bar, i % 2 == 0);
+        preview->Start(0, 0, bar, i % 2 == 0 ? AtEnd::loop : AtEnd::stop);
         rt_schedule_preview_note(120, Instrument(), 3, 10, 60, 90, host.transport.get());
-        preview->SetLoop(i % bar, i % 3 == 0);
+        preview->SetLoop(i % bar, i % 3 == 0 ? AtEnd::loop : AtEnd::stop);
         preview->ClearCallbacks();
         if (i % 5 == 0)
             preview->Stop();

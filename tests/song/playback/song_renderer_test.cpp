@@ -29,8 +29,8 @@ protected:
     std::shared_ptr<RTSongRenderer> AddPreview(std::unique_ptr<PublishedSong> song)
     {
         if (!host.manager.FindRenderer(this))
-            host.Add(make_song(bar, {}), false, this);
-        return host.Add(std::move(song), true, &host);
+            host.Add(make_song(bar, {}), Role::main_song, this);
+        return host.Add(std::move(song), Role::preview, &host);
     }
 
     PlayingHost host;
@@ -51,7 +51,7 @@ TEST_F(SongRenderer, PutsEveryEventWhereItBelongs)
             auto song = make_song(8192, {track}, tempo);
             TempoMap map = song->tempo_map;
             PlayingHost player;
-            player.Add(std::move(song), false, this);
+            player.Add(std::move(song), Role::main_song, this);
             player.is_playing = true;
             player.RenderUntil(map.TicksToSamples(8192), block_size);
 
@@ -66,7 +66,7 @@ TEST_F(SongRenderer, PutsEveryEventWhereItBelongs)
 
 TEST_F(SongRenderer, FollowsTheHostThroughStopsAndJumps)
 {
-    host.Add(make_song(bar, {melody()}), false, this);
+    host.Add(make_song(bar, {melody()}), Role::main_song, this);
     host.Render(1000);
     host.is_playing = true;
     host.RenderUntil(10000, 1000);
@@ -89,7 +89,7 @@ TEST_F(SongRenderer, GoesOnAtTheStartOfTheHostsLoop)
 {
     std::vector<TrackEvent> events;
     add_note(events, 0, 512, 60);
-    host.Add(make_song(bar, {make_track(0, events)}), false, this);
+    host.Add(make_song(bar, {make_track(0, events)}), Role::main_song, this);
     std::vector<MidiEvent> sent(10);
     int count = 0;
     host.manager.RenderBlocks(true, 0, 0, 1000, count, sent);
@@ -103,7 +103,7 @@ TEST_F(SongRenderer, GoesOnAtTheStartOfTheHostsLoop)
 
 TEST_F(SongRenderer, GivesNotesTheirLength)
 {
-    host.Add(make_song(bar, {melody()}), false, this);
+    host.Add(make_song(bar, {melody()}), Role::main_song, this);
     std::vector<MidiEvent> events(10);
     int count = 0;
     host.manager.RenderBlocks(true, 0, 64, 100, count, events);
@@ -114,7 +114,7 @@ TEST_F(SongRenderer, GivesNotesTheirLength)
 
 TEST_F(SongRenderer, WaitsThroughThePreRoll)
 {
-    host.Add(make_song(bar, {melody()}), false, this);
+    host.Add(make_song(bar, {melody()}), Role::main_song, this);
     host.is_playing = true;
     host.position = -1300;
     host.RenderUntil(3000, 1000);
@@ -130,7 +130,7 @@ TEST_F(SongRenderer, PlaysAPreviewToItsEnd)
     int finished = 0;
     preview->on_finish = [&] { finished++; };
     host.RenderUntil(1000, 100);
-    preview->Start(0, 0, -1, false);
+    preview->Start(0, 0, RTSongRenderer::song_end, AtEnd::stop);
     EXPECT_TRUE(preview->IsPlaying());
 
     host.RenderUntil(1000 + 2 * beat, 480);
@@ -151,7 +151,7 @@ TEST_F(SongRenderer, StopsAPreview)
     auto preview = AddPreview(make_song(bar, {melody(1)}));
     int finished = 0;
     preview->on_finish = [&] { finished++; };
-    preview->PlayFrom(100, 0, -1, true);
+    preview->PlayFrom(100, 0, RTSongRenderer::song_end, AtEnd::loop);
     host.RenderUntil(beat, 1000);
     EXPECT_EQ(finished, 0);
     preview->Stop();
@@ -164,7 +164,7 @@ TEST_F(SongRenderer, StopsAPreview)
     EXPECT_EQ(host.manager.FindRenderer(&host), nullptr);
 
     auto stopped_before = AddPreview(make_song(bar, {melody()}));
-    stopped_before->Start(0, 0, -1, false);
+    stopped_before->Start(0, 0, RTSongRenderer::song_end, AtEnd::stop);
     stopped_before->Stop();
     host.Render(1000);
     EXPECT_EQ(host.TakeText(), "");
@@ -174,11 +174,11 @@ TEST_F(SongRenderer, StopsAPreview)
 // One that starts, and one that ends
 TEST_F(SongRenderer, SilencesTheOthersForAPreview)
 {
-    host.Add(make_song(bar, {melody(3)}), false, this);
+    host.Add(make_song(bar, {melody(3)}), Role::main_song, this);
     host.is_playing = true;
     host.Render(1000);
     auto preview = AddPreview(make_song(bar, {melody()}));
-    preview->PlayFrom(0, 0, 64, false);
+    preview->PlayFrom(0, 0, 64, AtEnd::stop);
     host.Render(7000);
     EXPECT_EQ(host.TakeText(), "93,60@0 83,60@1000 90,60@1000 80,60@7000");
     host.RenderUntil(beat + 100, 1000);
@@ -193,14 +193,14 @@ TEST_F(SongRenderer, LoopsWithoutLosingTime)
     auto preview = AddPreview(make_song(bar, {make_track(0, events)}));
     std::vector<int> starts;
     preview->on_start = [&](int start, float tempo) { starts.push_back(start + static_cast<int>(tempo)); };
-    preview->PlayFrom(100, 0, 256, true);
+    preview->PlayFrom(100, 0, 256, AtEnd::loop);
     host.RenderUntil(64000, 1000);
     EXPECT_EQ(host.TakeText(),
         "90,62@9375 80,62@14625 90,60@14625 80,60@24000 90,62@33375 80,62@38625 "
         "90,60@38625 80,60@48000 90,62@57375 80,62@62625 90,60@62625");
     EXPECT_EQ(starts, (std::vector{220, 120, 120, 120}));
 
-    preview->SetLoop(preview->LoopEnd(), false);
+    preview->SetLoop(preview->LoopEnd(), AtEnd::stop);
     host.RenderUntil(64000 + beat, 1000);
     EXPECT_EQ(host.TakeText(), "80,60@72000 90,62@81375 80,62@86625");
 }
@@ -208,9 +208,9 @@ TEST_F(SongRenderer, LoopsWithoutLosingTime)
 TEST_F(SongRenderer, StartsLoopsWherePlayingDid)
 {
     auto preview = AddPreview(make_song(bar, {melody()}));
-    preview->PlayFrom(256, 0, 512, false);
+    preview->PlayFrom(256, 0, 512, AtEnd::stop);
     host.Render(1000);
-    preview->SetLoop(512, true);
+    preview->SetLoop(512, AtEnd::loop);
     host.RenderUntil(beat + 1000, 1000);
     EXPECT_EQ(host.TakeText(), "90,61@0 80,61@18000 90,61@24000");
     preview->SetStart(768, 1024);
@@ -223,8 +223,8 @@ TEST_F(SongRenderer, StartsLoopsWherePlayingDid)
 
 TEST_F(SongRenderer, LoopsWhileItFollowsTheHost)
 {
-    auto renderer = host.Add(make_song(512, {melody()}), false, this);
-    renderer->SetLoop(-1, true);
+    auto renderer = host.Add(make_song(512, {melody()}), Role::main_song, this);
+    renderer->SetLoop(RTSongRenderer::song_end, AtEnd::loop);
     host.is_playing = true;
     host.RenderUntil(2 * beat + 1000, 1000);
     EXPECT_EQ(host.TakeText(), "90,60@0 80,60@18000 90,61@24000 80,61@42000 90,62@48000");
@@ -233,7 +233,7 @@ TEST_F(SongRenderer, LoopsWhileItFollowsTheHost)
     host.RenderUntil(5 * beat, 1000);
     EXPECT_EQ(host.TakeText(),
         "80,62@49000 90,60@49000 80,60@67000 90,61@73000 80,61@91000 90,60@97000 80,60@115000");
-    renderer->SetLoop(-1, false);
+    renderer->SetLoop(RTSongRenderer::song_end, AtEnd::stop);
     host.RenderUntil(20 * beat, 1000);
     EXPECT_EQ(host.TakeText(), "90,61@121000 80,61@139000");
 }
@@ -243,7 +243,7 @@ TEST_F(SongRenderer, SendsControllersWhereItBegins)
     std::vector<TrackEvent> events = {{0, 0, 0xC0, 5}, {0, 0, 0xB0, 7, 100}, {100, 0, 0xB0, 7, 90},
         {200, 0, 0xE0, 0, 70}, {600, 0, 0xB0, 7, 80}};
     auto preview = AddPreview(make_song(bar, {make_track(2, events)}));
-    preview->PlayFrom(256, 128, 512, true);
+    preview->PlayFrom(256, 128, 512, AtEnd::loop);
     host.RenderUntil(beat + 1000, 1000);
     EXPECT_EQ(host.TakeText(), "B2,7@0 C2,5@0 E2,0@0 B2,7@24000 C2,5@24000");
 }
@@ -253,7 +253,7 @@ TEST_F(SongRenderer, GoesOnWithAnEditedSong)
     std::vector<TrackEvent> events = {{0, 0, 0xC0, 5}, {0, 0, 0xB0, 7, 100}};
     for (uint8_t key : {60, 61, 62})
         add_note(events, 0, 512, key);
-    auto renderer = host.Add(make_song(bar, {make_track(0, events), melody(1, 70)}), false, this);
+    auto renderer = host.Add(make_song(bar, {make_track(0, events), melody(1, 70)}), Role::main_song, this);
     host.is_playing = true;
     host.Render(10000);
     host.TakeText();
@@ -276,7 +276,7 @@ TEST_F(SongRenderer, GoesOnWithAnEditedSong)
 TEST_F(SongRenderer, KeepsThePositionWhenTheTempoChanges)
 {
     auto preview = AddPreview(make_song(bar, {melody()}));
-    preview->PlayFrom(0, 0, -1, false);
+    preview->PlayFrom(0, 0, RTSongRenderer::song_end, AtEnd::stop);
     host.RenderUntil(12000, 480);
     host_tempo = 60;
     host.RenderUntil(36000, 480); // half a beat at each
@@ -290,7 +290,7 @@ TEST_F(SongRenderer, CallsNobodyWhoIsGone)
 {
     auto preview = AddPreview(make_song(64, {}));
     preview->on_finish = [] { ADD_FAILURE(); };
-    preview->PlayFrom(0, 0, -1, false);
+    preview->PlayFrom(0, 0, RTSongRenderer::song_end, AtEnd::stop);
     preview->ClearCallbacks();
     host.RenderUntil(beat, 1000);
     EXPECT_TRUE(preview->IsRetired());
@@ -302,8 +302,8 @@ TEST(SongRendererAudio, MixesAudioTracksAndFadesOutAfterAStop)
     song->CreateDefaultStructure(1024, nullptr);
     add_audio_track(*song, 0.5f);
     add_audio_track(*song, 0.5f)->mute = true;
-    RTSongRenderer renderer(song, true);
-    renderer.PlayFrom(512, 512, -1, false);
+    RTSongRenderer renderer(song, Role::preview);
+    renderer.PlayFrom(512, 512, RTSongRenderer::song_end, AtEnd::stop);
 
     std::vector<float> output(100, 1);
     renderer.RenderAudio(0, output);

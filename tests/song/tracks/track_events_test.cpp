@@ -403,15 +403,15 @@ TEST_F(TrackRendering, KeepsTheTwoLastRangesOfASong)
     Track* other = AddTrack();
     add_instance(*track, 0, bar, "C4:0+64 D4:256+64");
     add_instance(*other, 0, bar, "E4:0+64");
-    EXPECT_EQ(song.RenderRange(0, 256, 0), 4);
+    EXPECT_EQ(song.RenderRange(0, 256), 4);
     EXPECT_EQ(to_text(track->GetEventList().Events()), "on60@0+64:127 off60@64");
-    EXPECT_EQ(song.RenderRange(256, 512, 0), 2);
-    EXPECT_EQ(song.RenderRange(0, 256, 0), 1);
+    EXPECT_EQ(song.RenderRange(256, 512), 2);
+    EXPECT_EQ(song.RenderRange(0, 256), 1);
     EXPECT_EQ(to_text(other->GetEventList().Events()), "on64@0+64:127 off64@64");
 
     track->RemovePhraseInstance(track->Instances()[0].get());
     song.PrepareTracks();
-    EXPECT_EQ(song.RenderRange(256, 512, 0), 0) << "nothing old is left after an edit";
-    EXPECT_EQ(song.RenderRange(0, 256, 1 << Instrument::sound_font), 0);
-    EXPECT_EQ(song.RenderRange(0, 256, 1 << Instrument::midi), 2) << "of other tracks";
+    EXPECT_EQ(song.RenderRange(256, 512), 0) << "nothing old is left after an edit";
+    EXPECT_EQ(song.RenderRange(0, 256, {.sound_font = true}), 0);
+    EXPECT_EQ(song.RenderRange(0, 256, {.midi = true}), 2) << "of other tracks";
 }

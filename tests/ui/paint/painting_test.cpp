@@ -103,8 +103,9 @@ const std::vector<Painter> painters = {
         }},
     {"hatching",
         [](Random& random, const Coordinate& at) -> Paint {
-            return [mode = any_mode(random), wide = random() % 2 == 0, rect = any_rect(at)](
-                       const PBufferWindow& view) { buffer_fill_hatched(view, mode, color, wide, rect); };
+            return [mode = any_mode(random), hatching = random() % 2 == 0 ? Hatching::wide : Hatching::narrow,
+                       rect = any_rect(at)](
+                       const PBufferWindow& view) { buffer_fill_hatched(view, mode, color, hatching, rect); };
         }},
     {"upright gradient",
         [](Random&, const Coordinate& at) -> Paint {

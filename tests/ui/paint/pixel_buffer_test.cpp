@@ -140,15 +140,15 @@ TEST(PixelBuffer, BlitsCopyOrBlend)
     EXPECT_EQ(blitted([&](View view) { buffer_blit_alpha(view, source.view, 128, all); }), 0xDF3F00BF);
 
     const PPixelArea rows = buffer_clip_rect(source.view, all);
-    const auto blended = [&](int alpha, bool blend) {
+    const auto blended = [&](int alpha, FillMode mode) {
         return blitted([=](View view) {
-            blend_rows(rows, buffer_clip_rect(view, {0, 0, 9, 9}), alpha, blend);
+            blend_rows(rows, buffer_clip_rect(view, {0, 0, 9, 9}), alpha, mode);
         });
     };
-    EXPECT_EQ(blended(0, false), blue);
-    EXPECT_EQ(blended(255, false), half_red);
-    EXPECT_EQ(blended(255, true), 0xBF7F007F);
-    EXPECT_EQ(blended(128, false), 0xDF3F00BF);
+    EXPECT_EQ(blended(0, FillMode::copy), blue);
+    EXPECT_EQ(blended(255, FillMode::copy), half_red);
+    EXPECT_EQ(blended(255, FillMode::blend), 0xBF7F007F);
+    EXPECT_EQ(blended(128, FillMode::copy), 0xDF3F00BF);
 }
 
 TEST(PixelBuffer, ShowsEmbeddedImages)

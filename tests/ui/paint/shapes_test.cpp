@@ -41,15 +41,15 @@ TEST(Frame, IsOnePixelWide)
 TEST(Hatching, RunsFromUpperRightToLowerLeft)
 {
     Canvas narrow(18, 3);
-    buffer_fill_hatched(narrow.view, FillMode::copy, white, false, {1, 0, 18, 3});
+    buffer_fill_hatched(narrow.view, FillMode::copy, white, Hatching::narrow, {1, 0, 18, 3});
     EXPECT_EQ(narrow.Drawn(), ".#.......#.......#\n........#.......#.\n.......#.......#..\n");
 
     Canvas wide(18, 3);
-    buffer_fill_hatched(wide.view, FillMode::blend, white, true, {0, 0, 18, 3});
+    buffer_fill_hatched(wide.view, FillMode::blend, white, Hatching::wide, {0, 0, 18, 3});
     EXPECT_EQ(wide.Drawn(), "###.............##\n##.............###\n#.............###.\n");
 
     Canvas untouched(18, 3);
-    buffer_fill_hatched(untouched.view, FillMode::set_alpha, white, true, {0, 0, 18, 3});
+    buffer_fill_hatched(untouched.view, FillMode::set_alpha, white, Hatching::wide, {0, 0, 18, 3});
     EXPECT_EQ(untouched.pixels, std::vector<uint32_t>(54));
 }
 

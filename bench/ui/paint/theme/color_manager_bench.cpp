@@ -22,7 +22,7 @@ void ImportHugeTheme(benchmark::State& state)
     const std::span bytes(reinterpret_cast<const uint8_t*>(theme.data()), theme.size() * sizeof(uint32_t));
     for (auto _ : state) {
         UIColorManager manager;
-        manager.ImportColors(bytes, false);
+        manager.ImportColors(bytes);
         manager.RemoveUnnamedEntries();
     }
 }

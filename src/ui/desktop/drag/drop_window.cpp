@@ -44,7 +44,7 @@ void DropWindow::Remove(NativeHandle window)
     if (!drag_ || drag_->place.window != window)
         return;
     ForgetPlace();
-    drag_->is_dropped ? Finish() : SendStatus(false);
+    drag_->is_dropped ? Finish() : SendStatus(Verdict::refused);
 }
 
 // Nobody hears of it any more.
@@ -137,7 +137,7 @@ void DropWindow::PassOn(const Data& position)
     if (!drag_->host) {
         drag_->host = proxies_.FindHost(drag_->target);
         if (!drag_->host)
-            return SendStatus(false);
+            return SendStatus(Verdict::refused);
         connection_->Send(drag_->host, drag_->target, connection_->atoms.enter, EnterFor(drag_->host));
     }
     connection_->Send(drag_->host, drag_->target, connection_->atoms.position, position);
@@ -169,13 +169,14 @@ void DropWindow::TakeFiles(std::vector<std::string> files)
 
 void DropWindow::Answer()
 {
-    SendStatus(!drag_->files->empty());
+    SendStatus(drag_->files->empty() ? Verdict::refused : Verdict::welcome);
     drag_->is_told = true;
     listener_(drag_->place.window, {DragAction::over, drag_->place.at, *drag_->files});
 }
 
-void DropWindow::SendStatus(bool is_welcome)
+void DropWindow::SendStatus(Verdict verdict)
 {
+    const bool is_welcome = verdict == Verdict::welcome;
     constexpr long wants_every_move = 2;
     long action = is_welcome ? static_cast<long>(connection_->atoms.copy) : 0;
     connection_->Send(drag_->source, drag_->source, connection_->atoms.status,

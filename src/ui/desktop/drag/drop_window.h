@@ -64,7 +64,8 @@ private:
     void TakeFiles(std::vector<std::string> files);
 
     void Answer();
-    void SendStatus(bool is_welcome);
+    enum class Verdict { refused, welcome };
+    void SendStatus(Verdict verdict);
     void ForgetPlace();
     void LeaveHost();
     void LeaveOurs();

@@ -12,6 +12,7 @@
 
 using NativeHandle = std::uintptr_t; // an X11 window id, 0 = none
 
+// In pixels.
 struct WindowSize {
     int width = 0;
     int height = 0;
@@ -24,6 +25,7 @@ constexpr int pointer_left = 1;
 constexpr int pointer_right = 2;
 constexpr int pointer_middle = 4;
 
+// Where the pointer is and which of its buttons are down.
 struct PointerState {
     PPoint at;
     int buttons = 0;
@@ -31,6 +33,7 @@ struct PointerState {
 
 enum class PointerAction { move, press, release, leave };
 
+// Something that the user did with the pointer in a window.
 struct PointerEvent {
     PointerAction action = PointerAction::move;
     PPoint at; // outside the window when the pointer has left it, also while a button is held
@@ -39,6 +42,7 @@ struct PointerEvent {
     int modifiers = 0; // of a press
 };
 
+// A turn of the mouse wheel.
 struct WheelEvent {
     PPoint at;
     float delta = 0; // notches, positive away from the user

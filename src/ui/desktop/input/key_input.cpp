@@ -44,7 +44,7 @@ void KeyInput::Release(KeyTarget& target, const RawKey& key)
     if (!passed_on_.test(key.code))
         return;
     passed_on_.reset(key.code);
-    target.PassKeyOn(key, false);
+    target.PassKeyOn(key, KeyStroke::release);
 }
 
 void KeyInput::EndPoll(int64_t now_us)
@@ -65,7 +65,7 @@ void KeyInput::Finish()
     bool is_used = tells_something && press.target->UseKey(press.event);
     if (!is_used && press.key.code != 0 && !press.key.was_passed_on) {
         passed_on_.set(press.key.code);
-        press.target->PassKeyOn(press.key, true);
+        press.target->PassKeyOn(press.key, KeyStroke::press);
     }
     if (press.release)
         Release(*press.target, *press.release);

@@ -7,6 +7,8 @@
 #include <memory>
 #include <optional>
 
+enum class KeyStroke { release, press };
+
 // A press or release as X tells it.
 struct RawKey {
     uint32_t code = 0; // of X; 0 = there was none
@@ -20,7 +22,7 @@ class KeyTarget {
 public:
     virtual ~KeyTarget() = default;
     virtual bool UseKey(const KeyEvent& event) = 0;
-    virtual void PassKeyOn(const RawKey& key, bool is_press) = 0; // to the host
+    virtual void PassKeyOn(const RawKey& key, KeyStroke stroke) = 0; // to the host
 };
 
 // X tells of a key press, then SDL which key it is, then the keyboard's layout which text it makes, sometimes

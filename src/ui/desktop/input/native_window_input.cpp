@@ -135,13 +135,13 @@ bool NativeWindow::UseKey(const KeyEvent& event)
     return window_ && client_.OnKey(event);
 }
 
-void NativeWindow::PassKeyOn(const RawKey& key, bool is_press)
+void NativeWindow::PassKeyOn(const RawKey& key, KeyStroke stroke)
 {
     if (!window_ || !host_)
         return;
     Display* display = session_.XDisplay();
     XEvent event{};
-    event.xkey.type = is_press ? KeyPress : KeyRelease;
+    event.xkey.type = stroke == KeyStroke::press ? KeyPress : KeyRelease;
     event.xkey.display = display;
     event.xkey.window = find_key_listener(display, host_);
     event.xkey.root = DefaultRootWindow(display);

@@ -23,8 +23,8 @@ struct EmbeddedFace {
     int flags;
 };
 constexpr EmbeddedFace embedded_faces[] = {
-    {"Roboto-Regular.ttf", standard_family, 0}, {"Roboto-Italic.ttf", standard_family, PFont::italic},
-    {"Roboto-Bold.ttf", standard_family, PFont::bold},
+    {"Roboto-Regular.ttf", standard_family, PFont::regular},
+    {"Roboto-Italic.ttf", standard_family, PFont::italic}, {"Roboto-Bold.ttf", standard_family, PFont::bold},
     {"Roboto-BoldItalic.ttf", standard_family, PFont::bold | PFont::italic},
     {"Roboto-Medium.ttf", standard_family, PFont::medium},
     {"Roboto-MediumItalic.ttf", standard_family, PFont::medium | PFont::italic},

@@ -18,6 +18,7 @@ struct PBufferWindow;
 struct PFont {
     // A style is a sum of these.
     enum Style : int {
+        regular = 0,
         bold = 0x001,
         italic = 0x002,
         underline = 0x004, // drawn by texts with tags
@@ -31,7 +32,7 @@ struct PFont {
     };
 
     const PString name; // as it was asked for: "system+2", "Roboto", "chord"
-    const int flags;
+    const int flags; // a sum of Style
     const float size; // in points, which are pixels; below 0: pixels from the highest to the lowest letter
     const int rotation; // degrees: 0, 90 or 270
 
@@ -47,6 +48,7 @@ struct PFont {
 // Measured texts are never wider, in pixels: floats still count every one of them.
 constexpr int widest_text = 1 << 24;
 
+// The size of a measured text, in pixels.
 struct PTextSize {
     int width = 0;
     int height = 0;
@@ -84,17 +86,18 @@ public:
     // Fonts, never null
 
     // A size of 0 is the interface's text size. No name is "system".
-    std::shared_ptr<PFont> GetFont(float size, std::string_view name = {}, int flags = 0, int rotation = 0);
+    std::shared_ptr<PFont> GetFont(
+        float size, std::string_view name = {}, int flags = PFont::regular, int rotation = 0);
     std::shared_ptr<PFont> GetSystemFont() { return GetFont(0, "system"); }
     std::shared_ptr<PFont> GetSystemMediumFont() { return GetFont(0, "systemmedium"); }
 
     // For the rows of lists: letters as high as a line of the system font, less 4 pixels.
-    std::shared_ptr<PFont> GetRowFont(int flags = 0);
+    std::shared_ptr<PFont> GetRowFont(int flags = PFont::regular);
     std::shared_ptr<PFont> GetRowMediumFont() { return GetRowFont(PFont::medium); }
 
     // The largest whole size, in points, at which the text fits the box.
-    std::shared_ptr<PFont> GetFontToFit(
-        std::string_view text, float max_width, float max_height, std::string_view name = {}, int flags = 0);
+    std::shared_ptr<PFont> GetFontToFit(std::string_view text, float max_width, float max_height,
+        std::string_view name = {}, int flags = PFont::regular);
 
     // Measures, in pixels. No font is the system font.
 

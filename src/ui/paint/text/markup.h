@@ -33,6 +33,7 @@ struct parse_info_styled {
     bool space_follows = false; // one or more, when words are split
 };
 
+// How a text with tags is to be read.
 struct ParseOptions {
     bool has_tags = true; // else brackets are text
     bool split_words = false; // at spaces, to wrap lines

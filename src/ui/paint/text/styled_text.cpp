@@ -205,7 +205,7 @@ std::shared_ptr<PFont> PStyledText::FitFontToBox(float max_width, float max_heig
     return font_;
 }
 
-void PStyledText::Ellipsize(int max_width, bool cut_start)
+void PStyledText::Ellipsize(int max_width, Cut side)
 {
     constexpr std::string_view dots = "...";
     PFontEngine& fonts = PFontEngine::Instance();
@@ -222,11 +222,11 @@ void PStyledText::Ellipsize(int max_width, bool cut_start)
     const int room = max_width - measure(dots);
     for (size_t next = 0; utf8_decode_next(text, next) != 0; cut = next) {
         const int next_width = width_before + measure(text.substr(cut, next - cut));
-        if (cut_start ? width - width_before <= room : cut > 0 && next_width > room)
+        if (side == Cut::start ? width - width_before <= room : cut > 0 && next_width > room)
             break;
         width_before = next_width;
     }
-    if (cut_start)
+    if (side == Cut::start)
         SetText(PString(dots) + text.substr(cut));
     else
         SetText(PString(text.substr(0, cut)) + dots);

@@ -65,8 +65,10 @@ public:
     // Gives the block the largest font, up to 200 points, or the first that is small enough, down to 4.
     std::shared_ptr<PFont> FitFontToBox(float max_width, float max_height);
 
+    enum class Cut { end, start };
+
     // Replaces the end, or the start, by "..." when the text is wider. For plain text: tags count as letters.
-    void Ellipsize(int max_width, bool cut_start = false);
+    void Ellipsize(int max_width, Cut side = Cut::end);
 
 private:
     // What stands in a line, with its place in the block.

@@ -47,7 +47,7 @@ UIColorManager::UIColorManager()
     first_of_number_.fill(-1);
     for (const ThemeColor& color : interface_colors())
         Add(color.id, color.value, color.name);
-    ApplyBuiltInTheme("Dark V5", false);
+    ApplyBuiltInTheme("Dark V5");
 }
 
 uint32_t UIColorManager::GetColor(uint32_t request) const
@@ -114,7 +114,7 @@ void UIColorManager::RemoveUnnamedEntries()
     });
 }
 
-void UIColorManager::ApplyBuiltInTheme(std::string_view name, bool update_only)
+void UIColorManager::ApplyBuiltInTheme(std::string_view name, NewColors new_colors)
 {
     const auto themes = built_in_themes();
     const auto theme =
@@ -127,7 +127,7 @@ void UIColorManager::ApplyBuiltInTheme(std::string_view name, bool update_only)
         for (const ThemeColor& color : layer)
             Put(color.id, color.value);
     }
-    if (update_only)
+    if (new_colors == NewColors::left_out)
         RemoveFrom(known);
 }
 
@@ -141,7 +141,7 @@ void UIColorManager::ExportColors(PBuffer& target) const
     }
 }
 
-void UIColorManager::ImportColors(std::span<const uint8_t> bytes, bool update_only)
+void UIColorManager::ImportColors(std::span<const uint8_t> bytes, NewColors new_colors)
 {
     PBuffer block(bytes);
     std::lock_guard guard(mutex_);
@@ -151,7 +151,7 @@ void UIColorManager::ImportColors(std::span<const uint8_t> bytes, bool update_on
         ReadPairs(block);
     else
         ReadOldRecords(block);
-    if (update_only)
+    if (new_colors == NewColors::left_out)
         RemoveFrom(known);
 }
 
@@ -189,7 +189,7 @@ void UIColorManager::ApplyTheme(const PMessage& message)
     while (const PMessage* inner = theme->FindMessage("theme"))
         theme = inner;
     if (const auto colors = theme->FindData("colormgr", fourcc("DATA")))
-        ImportColors(*colors, false);
+        ImportColors(*colors);
 }
 
 // The first entry with this id's number; null when there is none.

@@ -61,13 +61,16 @@ public:
 
     // Themes
 
+    // What becomes of a theme's colours that the table has no entry for
+    enum class NewColors { added, left_out };
+
     // One of the themes in themes.h, by its exact name. Others change nothing.
-    void ApplyBuiltInTheme(std::string_view name, bool update_only);
+    void ApplyBuiltInTheme(std::string_view name, NewColors new_colors = NewColors::added);
 
     // The whole table as bytes: a theme file is nothing else. Takes the older form as well, which had 12
-    // bytes for each entry. Updating leaves out what the table lacks.
+    // bytes for each entry.
     void ExportColors(PBuffer& target) const;
-    void ImportColors(std::span<const uint8_t> bytes, bool update_only);
+    void ImportColors(std::span<const uint8_t> bytes, NewColors new_colors = NewColors::added);
 
     // The theme in the application's settings. -1 when there is none.
     int LoadFromSettings(const PMessage* settings);

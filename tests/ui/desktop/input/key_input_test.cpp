@@ -14,9 +14,9 @@ public:
         lines.push_back(std::to_string(event.key) + " '" + event.text.CStr() + "'");
         return uses_keys;
     }
-    void PassKeyOn(const RawKey& key, bool is_press) override
+    void PassKeyOn(const RawKey& key, KeyStroke stroke) override
     {
-        lines.push_back((is_press ? "host +" : "host -") + std::to_string(key.code));
+        lines.push_back((stroke == KeyStroke::press ? "host +" : "host -") + std::to_string(key.code));
     }
 
     bool uses_keys = true;

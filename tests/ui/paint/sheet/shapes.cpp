@@ -105,8 +105,8 @@ void paint_areas(const PBufferWindow& view, const Palette& colors, float left)
     };
     const uint32_t see_through = (colors.accent & 0xFFFFFF) | 0x60000000;
     buffer_draw_frame(view, FillMode::copy, colors.ink, box(0, 0));
-    buffer_fill_hatched(view, FillMode::blend, see_through, false, box(1, 0));
-    buffer_fill_hatched(view, FillMode::blend, see_through, true, box(2, 0));
+    buffer_fill_hatched(view, FillMode::blend, see_through, Hatching::narrow, box(1, 0));
+    buffer_fill_hatched(view, FillMode::blend, see_through, Hatching::wide, box(2, 0));
 
     const PRect level = box(0, 1), upright = box(1, 1), slanted = box(2, 1);
     buffer_fill_gradient(view, colors.accent, colors.ground, level, {level.left, 0}, {level.right, 0});

@@ -50,12 +50,12 @@ void paint_blocks(const PBufferWindow& view, const Palette& colors, float left)
     PFontEngine& fonts = PFontEngine::Instance();
     const float row = fonts.GetLineHeight();
     float top = 190;
-    for (const bool cut_start : {false, true}) {
+    for (const auto side : {PStyledText::Cut::end, PStyledText::Cut::start}) {
         const PRect field(left, top, left + 150, top + row);
         buffer_fill_rect(view, FillMode::copy, colors.field, field);
         PStyledText name("Strings [long] \u00FCber alles.mid", nullptr, colors.ink);
         name.SetPlain(true);
-        name.Ellipsize(138, cut_start);
+        name.Ellipsize(138, side);
         name.Draw(view, left + 6, top + fonts.GetCentringOffset());
         top += row + 6;
     }

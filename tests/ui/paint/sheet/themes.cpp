@@ -19,7 +19,7 @@ class Panel {
 public:
     Panel(const PBufferWindow& view, std::string_view theme, PPoint corner) : view_(view), corner_(corner)
     {
-        colors_.ApplyBuiltInTheme(theme, false);
+        colors_.ApplyBuiltInTheme(theme);
         Fill(UIColor::window_background, {0, 0, panel_width, panel_height});
     }
 

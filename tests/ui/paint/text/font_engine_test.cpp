@@ -96,7 +96,7 @@ TEST_F(FontEngine, SharesEqualFonts)
     EXPECT_EQ(font->flags, 0);
     EXPECT_EQ(fonts_.GetFont(0, "systemnonaa")->flags, PFont::not_smoothed);
     EXPECT_NE(fonts_.GetFont(0, "systembold", PFont::italic), font);
-    EXPECT_NE(fonts_.GetFont(0, "systembold", 0, 90), font);
+    EXPECT_NE(fonts_.GetFont(0, "systembold", PFont::regular, 90), font);
     EXPECT_NE(fonts_.GetFont(13, "systembold"), font);
 }
 
@@ -271,8 +271,9 @@ TEST_F(FontEngine, ReadsStylesOfFiles)
     const struct {
         const char* file;
         int flags;
-    } cases[] = {{"Roboto-Regular.ttf", 0}, {"Roboto-MediumItalic.ttf", PFont::medium | PFont::italic},
-        {"Roboto-Light.ttf", PFont::light}, {"Roboto-Bold.ttf", PFont::bold}};
+    } cases[] = {{"Roboto-Regular.ttf", PFont::regular},
+        {"Roboto-MediumItalic.ttf", PFont::medium | PFont::italic}, {"Roboto-Light.ttf", PFont::light},
+        {"Roboto-Bold.ttf", PFont::bold}};
     for (const auto& [file, flags] : cases)
         EXPECT_EQ(FontFace::FromBytes(embedded_file(file))->StyleFlags(), flags) << file;
 }

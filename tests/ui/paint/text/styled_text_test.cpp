@@ -153,23 +153,24 @@ TEST(StyledText, CutsBetweenCharacters)
 {
     const std::string text = "\u00E4\u00F6\u00FC\u00E4\u00F6\u00FC";
     const int three = text_width("\u00E4\u00F6\u00FC..."), whole = text_width(text);
+    using enum PStyledText::Cut;
     const struct {
         int width;
-        bool cut_start;
+        PStyledText::Cut side;
         std::string_view left;
     } cases[] = {
-        {whole, false, text},
-        {0, false, text},
-        {three, false, "\u00E4\u00F6\u00FC..."},
-        {three - 1, false, "\u00E4\u00F6..."},
-        {1, false, "\u00E4..."},
-        {three, true, "...\u00E4\u00F6\u00FC"},
-        {three - 1, true, "...\u00F6\u00FC"},
-        {1, true, "..."},
+        {whole, end, text},
+        {0, end, text},
+        {three, end, "\u00E4\u00F6\u00FC..."},
+        {three - 1, end, "\u00E4\u00F6..."},
+        {1, end, "\u00E4..."},
+        {three, start, "...\u00E4\u00F6\u00FC"},
+        {three - 1, start, "...\u00F6\u00FC"},
+        {1, start, "..."},
     };
-    for (const auto& [width, cut_start, left] : cases) {
+    for (const auto& [width, side, left] : cases) {
         PStyledText block(text);
-        block.Ellipsize(width, cut_start);
+        block.Ellipsize(width, side);
         EXPECT_EQ(block.Text(), left) << width;
     }
 }
@@ -224,6 +225,7 @@ TEST(StyledText, DrawsAnything)
         block.SetPlain(random() % 4 == 0);
         EXPECT_GE(block.GetSize().width, 0);
         block.Draw(canvas.view, static_cast<float>(random() % 80) - 20, round % 5 ? 5 : 1e30f);
-        block.Ellipsize(static_cast<int>(random() % 50), random() % 2);
+        block.Ellipsize(
+            static_cast<int>(random() % 50), random() % 2 ? PStyledText::Cut::start : PStyledText::Cut::end);
     }
 }

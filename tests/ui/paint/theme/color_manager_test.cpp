@@ -135,7 +135,7 @@ TEST(ColorManager, KeepsTheColorsOfAliasesWhoseEntryGoes)
     EXPECT_EQ(manager.GetColor(0xF30000), 0xFF4D4D4D);
 
     const auto theme = bytes_of({tag, 0x120000, 0xFF303030, 0xF00000, 0x120000});
-    manager.ImportColors(theme, true);
+    manager.ImportColors(theme, UIColorManager::NewColors::left_out);
     EXPECT_EQ(manager.GetColor(0x120000), 0x120000u);
     EXPECT_EQ(manager.GetColor(0xF00000), 0xFF303030);
 }
@@ -144,7 +144,7 @@ TEST(ColorManager, AnswersBlackForAliasesInACircle)
 {
     UIColorManager manager;
     const auto circle = bytes_of({tag, 0xF00000, 0xF10134, 0xF10000, 0xF00134, 0xF30000, 0xF30000});
-    manager.ImportColors(circle, false);
+    manager.ImportColors(circle);
     EXPECT_EQ(manager.GetColor(0xF00000), 0xFF000000);
     EXPECT_EQ(manager.GetColor(0xF60155), 0xFF000000);
     EXPECT_EQ(manager.GetColor(0xF30000), 0xFF000000);
@@ -167,9 +167,9 @@ TEST(ColorManager, ExportsWhatItImports)
     UIColorManager other;
     other.RemoveEntryRange(0x010000, 0xFF0000);
     ASSERT_EQ(other.GetEntryCount(), 0);
-    other.ImportColors(block, true);
+    other.ImportColors(block, UIColorManager::NewColors::left_out);
     EXPECT_EQ(other.GetEntryCount(), 0);
-    other.ImportColors(block, false);
+    other.ImportColors(block);
     EXPECT_EQ(exported(other), block);
     EXPECT_TRUE(other.GetEntry(0).name.IsEmpty());
 }
@@ -196,7 +196,7 @@ TEST(ColorManager, ImportsWhatCanBeRead)
     for (const auto& [what, block, added] : cases) {
         UIColorManager manager;
         const int count = manager.GetEntryCount();
-        manager.ImportColors(block, false);
+        manager.ImportColors(block);
         ASSERT_EQ(manager.GetEntryCount(), count + static_cast<int>(added.size())) << what;
         for (size_t i = 0; i < added.size(); i++)
             EXPECT_EQ(manager.GetEntry(count + static_cast<int>(i)).id, added[i]) << what;
@@ -209,10 +209,10 @@ TEST(ColorManager, SurvivesDamagedThemes)
     std::mt19937 random(1);
     for (size_t i = 0; i < block.size(); i++) {
         UIColorManager manager;
-        manager.ImportColors(std::span(block).first(i), false);
+        manager.ImportColors(std::span(block).first(i));
         auto damaged = block;
         damaged[i] = static_cast<uint8_t>(random());
-        manager.ImportColors(damaged, false);
+        manager.ImportColors(damaged);
         manager.RemoveUnnamedEntries();
         for (uint32_t number = 0; number < 256; number++)
             manager.GetColor(number << 16 | 0x134);
@@ -259,8 +259,8 @@ TEST(ThreadsColorManager, IsAskedWhileAThemeIsImported)
         }
     });
     for (int i = 0; i < 50; i++) {
-        manager.ApplyBuiltInTheme("Desert", false);
+        manager.ApplyBuiltInTheme("Desert");
         manager.RemoveUnnamedEntries();
-        manager.ApplyBuiltInTheme("Dark V5", false);
+        manager.ApplyBuiltInTheme("Dark V5");
     }
 }

@@ -12,7 +12,7 @@ namespace {
 std::unique_ptr<UIColorManager> manager_with(std::string_view theme)
 {
     auto manager = std::make_unique<UIColorManager>();
-    manager->ApplyBuiltInTheme(theme, false);
+    manager->ApplyBuiltInTheme(theme);
     return manager;
 }
 
@@ -74,10 +74,10 @@ TEST(Themes, LeaveNothingOfTheThemeBefore)
     const UIColorManager fresh;
     for (const Theme& theme : built_in_themes()) {
         const auto colors = manager_with(theme.name);
-        colors->ApplyBuiltInTheme("dark v5", false); // nobody's name
+        colors->ApplyBuiltInTheme("dark v5"); // nobody's name
         EXPECT_EQ(
             colors->GetColor(UIColor::workspace), manager_with(theme.name)->GetColor(UIColor::workspace));
-        colors->ApplyBuiltInTheme("Dark V5", true);
+        colors->ApplyBuiltInTheme("Dark V5", UIColorManager::NewColors::left_out);
         for (int i = 0; i < fresh.GetEntryCount(); i++) {
             const auto entry = fresh.GetEntry(i);
             EXPECT_EQ(colors->GetEntry(i).id, entry.id);
@@ -90,10 +90,10 @@ TEST(Themes, UpdateWithoutAddingEntries)
 {
     UIColorManager colors;
     const int count = colors.GetEntryCount();
-    colors.ApplyBuiltInTheme("Vintrello.Default", true);
+    colors.ApplyBuiltInTheme("Vintrello.Default", UIColorManager::NewColors::left_out);
     EXPECT_EQ(colors.GetEntryCount(), count);
     EXPECT_EQ(colors.GetColor(UIColor::workspace), 0xFF2E2E2E) << "its base is an entry of this theme alone";
-    colors.ApplyBuiltInTheme("Vintrello.Default", false);
+    colors.ApplyBuiltInTheme("Vintrello.Default");
     EXPECT_EQ(colors.GetEntryCount(), count + 1);
     EXPECT_EQ(colors.GetColor(UIColor::workspace_base), 0xFF2E2E2E);
 }
