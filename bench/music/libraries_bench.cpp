@@ -60,7 +60,7 @@ void FindBestScales(benchmark::State& state)
     PitchClassWeights weights = {900, 0, 700, 0, 800, 300, 0, 1000, 20, 400, 0, 200};
     TObjectList<Scale*> scales;
     for (auto _ : state)
-        find_best_fitting_scales(weights, scale_family_all, scales);
+        find_best_fitting_scales(weights, ScaleFamilies::All(), scales);
 }
 BENCHMARK(FindBestScales);
 

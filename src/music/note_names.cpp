@@ -33,17 +33,17 @@ int parse_roman_numeral(std::string_view text)
     return found == roman_numeral_names.end() ? 0 : static_cast<int>(found - roman_numeral_names.begin()) + 1;
 }
 
-static bool spells_flats(const Scale* scale, bool flats_without_scale)
+static bool spells_flats(const Scale* scale, Notation without_scale)
 {
-    int notation = naming_preferences.chord_notation;
-    if (notation != 0)
-        return notation != 1;
-    return scale ? scale->PrefersFlats() == 1 : flats_without_scale;
+    Notation notation = naming_preferences.chord_notation;
+    if (notation != Notation::by_scale)
+        return notation != Notation::sharps;
+    return scale ? scale->PrefersFlats() == FlatPreference::flats : without_scale == Notation::flats;
 }
 
-static const char* pitch_class_name(int pitch, bool flats, bool allow_unicode)
+static const char* pitch_class_name(int pitch, bool flats, Accidentals accidentals)
 {
-    bool unicode = allow_unicode && naming_preferences.use_utf8_for_sharp_flat;
+    bool unicode = accidentals == Accidentals::unicode && naming_preferences.use_utf8_for_sharp_flat;
     const auto& sharp_names = unicode ? names_sharp_unicode : note_names_sharp;
     const auto& flat_names = unicode ? names_flat_unicode : note_names_flat;
     return (flats ? flat_names : sharp_names)[pitch_class(pitch)];
@@ -54,18 +54,18 @@ static int printed_octave(int pitch)
     return floor_div(pitch, 12) + naming_preferences.base_octave;
 }
 
-PString note_name_string(int pitch, bool with_octave, const Scale* scale, bool allow_unicode)
+PString note_name_string(int pitch, const Scale* scale, NoteNameStyle style)
 {
-    const char* name = pitch_class_name(pitch, spells_flats(scale, false), allow_unicode);
-    return with_octave ? PString::Format("%s%d", name, printed_octave(pitch)) : name;
+    const char* name = pitch_class_name(pitch, spells_flats(scale, Notation::sharps), style.accidentals);
+    return style.octave ? PString::Format("%s%d", name, printed_octave(pitch)) : name;
 }
 
-PString note_name(int pitch, const Scale* scale, bool allow_unicode)
+PString note_name(int pitch, const Scale* scale, Accidentals accidentals)
 {
-    return pitch_class_name(pitch, spells_flats(scale, true), allow_unicode);
+    return pitch_class_name(pitch, spells_flats(scale, Notation::flats), accidentals);
 }
 
-PString note_name_with_octave(int pitch, const Scale* scale, bool allow_unicode)
+PString note_name_with_octave(int pitch, const Scale* scale, Accidentals accidentals)
 {
-    return PString::Format("%s%d", note_name(pitch, scale, allow_unicode).CStr(), printed_octave(pitch));
+    return PString::Format("%s%d", note_name(pitch, scale, accidentals).CStr(), printed_octave(pitch));
 }

@@ -7,9 +7,12 @@
 
 class Scale;
 
+// Whether black keys are written with sharps or with flats.
+enum class Notation { by_scale = 0, sharps = 1, flats = 2 };
+
 // What users prefer when notes and chords are named. The editor sets it.
 struct NamingPreferences {
-    std::atomic<int> chord_notation = 0; // 0 as the scale has it, 1 sharps, 2 flats
+    std::atomic<Notation> chord_notation = Notation::by_scale;
     std::atomic<bool> use_utf8_for_sharp_flat = true;
     std::atomic<int> base_octave = -1; // the printed octave of MIDI note 0
 };
@@ -27,8 +30,18 @@ extern const std::array<const char*, 24> roman_numeral_names;
 // The value of the numeral at the start of the text, 0 without one.
 int parse_roman_numeral(std::string_view text);
 
-// The name of a MIDI note, spelled for the scale. Without a scale and without a user's preference the first
-// one gives sharps and the two others flats.
-PString note_name_string(int pitch, bool with_octave, const Scale* scale, bool allow_unicode);
-PString note_name(int pitch, const Scale* scale, bool allow_unicode);
-PString note_name_with_octave(int pitch, const Scale* scale, bool allow_unicode);
+// "#" and "b", or "♯" and "♭". A user who has switched the Unicode signs off always gets ASCII.
+enum class Accidentals { ascii, unicode };
+
+// The name of a MIDI note, "Db" or "Db4", with sharps or flats as the user or else the scale prefers.
+// Flats when there is neither a preference nor a scale.
+PString note_name(int pitch, const Scale* scale, Accidentals accidentals = Accidentals::ascii);
+PString note_name_with_octave(int pitch, const Scale* scale, Accidentals accidentals = Accidentals::ascii);
+
+struct NoteNameStyle {
+    bool octave = false;
+    Accidentals accidentals = Accidentals::ascii;
+};
+
+// The same, but sharps when there is neither a preference nor a scale.
+PString note_name_string(int pitch, const Scale* scale, NoteNameStyle style = {});

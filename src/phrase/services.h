@@ -57,7 +57,8 @@ public:
     virtual void InvalidateAll() = 0;
 };
 
-// What a controller owns of a generator's own kind. Phrases copy, store and reseed it without knowing it.
+// Data that one kind of generator keeps in its controller, such as a Markov table. Phrases copy, store and
+// reseed it through this interface.
 class GeneratorState {
 public:
     virtual ~GeneratorState() = default;
@@ -85,8 +86,12 @@ public:
 // A WAV or AIFF file that is being read
 class AudioFile {
 public:
+    enum class Type { wav, aiff };
+
     struct Format {
-        int encoding; // 1 = whole-number PCM; others can't be played
+        static constexpr int pcm = 1; // whole numbers, the only encoding that can be played
+
+        int encoding;
         int channels;
         int bits_per_sample;
         int sample_rate;
@@ -102,9 +107,10 @@ public:
     virtual int ReadFrames(void* target, int count) = 0;
 };
 
-// The rest is asked through the three pointers at the end. The folders above point them to their own objects
-// while the program loads; until then nothing is found.
+// Generators, variations and audio files are reached through the three pointers at the end. The folders above
+// point them to their own objects while the program loads; until then nothing is found.
 
+// Finds the built-in generators for phrases that are read or made.
 class GeneratorServices {
 public:
     virtual ~GeneratorServices() = default;
@@ -117,6 +123,7 @@ public:
     virtual std::unique_ptr<AccentsState> MakeAccents() { return nullptr; }
 };
 
+// Finds the variations for phrases that are read.
 class TransformServices {
 public:
     virtual ~TransformServices() = default;
@@ -129,12 +136,13 @@ public:
     virtual std::unique_ptr<MelodySettingsState> MakeMelodySettings() { return nullptr; }
 };
 
+// Opens the files of audio phrases.
 class AudioServices {
 public:
     virtual ~AudioServices() = default;
 
     // Null when there is no such file. One that isn't understood has the encoding 0.
-    virtual std::unique_ptr<AudioFile> OpenFile(const PString& path, bool is_aiff) { return nullptr; }
+    virtual std::unique_ptr<AudioFile> OpenFile(const PString& path, AudioFile::Type type) { return nullptr; }
 
     // Frames per second of the audio output, 0 without one.
     virtual int TransportSampleRate() { return 0; }

@@ -9,8 +9,8 @@ Song::Song() : global_phrase_envelope(std::make_unique<PhraseController>())
 
     root_.song_ = this;
     root_.name = "Composition";
-    root_.chord_spelling = chord_naming_notes;
     root_.voice_leading_mode = ChordVoiceLeading::off;
+    root_.chord_spelling = ChordNaming::notes;
 
     global_phrase_envelope->name = "Global Phrase Envelope";
     global_phrase_envelope->AddParameter({.caption = "Envelope Segments"})

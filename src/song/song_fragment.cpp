@@ -271,9 +271,9 @@ MyChord SongFragment::GetChord() const
     return source ? source->chord : MyChord::Major();
 }
 
-int SongFragment::GetChordSpelling() const
+ChordNaming SongFragment::GetChordSpelling() const
 {
     const SongFragment* source =
-        FindUpwards([](const SongFragment& fragment) { return fragment.chord_spelling >= 0; });
-    return source ? source->chord_spelling : -1;
+        FindUpwards([](const SongFragment& fragment) { return fragment.chord_spelling.has_value(); });
+    return source ? *source->chord_spelling : ChordNaming::as_stored;
 }

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 class Song;
 
@@ -33,7 +34,7 @@ struct SongFragmentContent {
     TimeSignature time_signature;
     Scale scale; // one named "Auto" follows the chord
     MyChord chord;
-    int chord_spelling = -1; // a ChordNaming: notes or degrees
+    std::optional<ChordNaming> chord_spelling; // notes or degrees
 };
 
 // A stretch of a song. The song's structure is a tree of them: the root holds parts, these hold lines, and
@@ -126,7 +127,7 @@ public:
     TimeSignature GetTimeSignature() const; // always valid, but for numerators of the host up to 24
     Scale GetScale() const; // C major when none is set
     MyChord GetChord() const; // C major when none is set
-    int GetChordSpelling() const; // -1 when none is set
+    ChordNaming GetChordSpelling() const; // as_stored when none is set
     bool FollowsHostTempo() const;
 
     // Chords below this fragment: both change them in place

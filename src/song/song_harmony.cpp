@@ -164,5 +164,5 @@ MyChord Song::GetHeldChord() const
     }
     if (notes.IsEmpty() || !chord_library)
         return {};
-    return chord_library->FindOrCreateByNotes(notes, true, true);
+    return chord_library->FindOrCreateByNotes(notes, {.keep_octave = true, .match_voicings = true});
 }

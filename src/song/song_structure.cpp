@@ -120,7 +120,7 @@ int Song::InsertChordsAt(int tick, const TList<MyChord*>& chords)
     for (int i = 0; i < chords.Count() && tick < root_.End(); i++) {
         MyChord chord = *chords[i];
         Scale scale = root_.FindAt(tick)->GetScale();
-        if (root_.chord_spelling != chord_naming_notes)
+        if (root_.chord_spelling != ChordNaming::notes)
             chord.MakeScaleRelative(scale);
         else
             chord.ResolveScaleDegrees(&scale);

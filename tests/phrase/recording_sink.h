@@ -1,5 +1,6 @@
 #pragma once
 
+#include "phrase/controllers/curve.h"
 #include "phrase/services.h"
 
 #include <algorithm>
@@ -33,11 +34,11 @@ public:
     void RemoveControllerEvents(int8_t kind, int from, int to) override
     {
         std::erase_if(messages, [&](const Message& message) {
-            bool is_of_kind = kind >= 0 ? message.status == 0xB0 && message.key == kind
-                : kind == -128          ? message.status == 0xE0
-                : kind == -125          ? message.status == 0xD0
-                : kind == -124          ? message.status == 0xA0
-                                        : false;
+            bool is_of_kind = kind >= 0                    ? message.status == 0xB0 && message.key == kind
+                : kind == MIDICCCurve::pitch_bend          ? message.status == 0xE0
+                : kind == MIDICCCurve::channel_pressure    ? message.status == 0xD0
+                : kind == MIDICCCurve::polyphonic_pressure ? message.status == 0xA0
+                                                           : false;
             return is_of_kind && message.tick >= from && message.tick <= to;
         });
     }

@@ -26,7 +26,7 @@ protected:
     {
         std::string text;
         for (const MyChord* chord : song_.ChordTrack()) {
-            text += chord->FormatName(chord_naming_notes, nullptr, {}).CStr();
+            text += chord->FormatName(ChordNaming::notes, nullptr, {}).CStr();
             text += "@" + std::to_string(chord->position) + "+" + std::to_string(chord->length) + " ";
         }
         return text;
@@ -183,7 +183,7 @@ TEST_F(SongHarmony, GivesItsChordsAsAProgression)
     ChordProgression progression;
     progression.InsertChord(MyChord::Major(), -1);
     song_.FillChordProgression(progression);
-    EXPECT_EQ(progression.GetText(chord_naming_notes, nullptr), "C - G - Am");
+    EXPECT_EQ(progression.GetText(ChordNaming::notes, nullptr), "C - G - Am");
     EXPECT_EQ(progression.chords[2]->position, 1024);
     EXPECT_EQ(progression.chords[2]->length, 512);
 }
@@ -193,7 +193,7 @@ TEST_F(SongHarmony, NamesTheChordOfTheHeldNotes)
     EXPECT_FALSE(song_.GetHeldChord().HasNotes());
     for (int note : {57, 60, 64})
         song_.held_notes.set(note);
-    EXPECT_EQ(song_.GetHeldChord().FormatName(chord_naming_notes, nullptr, {}), "Am");
+    EXPECT_EQ(song_.GetHeldChord().FormatName(ChordNaming::notes, nullptr, {}), "Am");
 
     song_.held_notes.set(); // the 32 lowest count
     EXPECT_EQ(song_.GetHeldChord().intervals.Count(), 32);

@@ -170,7 +170,7 @@ TEST(SongStructure, SpellsInsertedChordsLikeTheSong)
     scale.SetRoot(7);
     MyChord dominant = chord_on(4, 512); // the fifth degree
     dominant.scale_relative = true;
-    for (int spelling : {0, 1}) {
+    for (ChordNaming spelling : {ChordNaming::notes, ChordNaming::degrees}) {
         Song song;
         SongFragment* line = song.CreateDefaultStructure(1024, &scale);
         song.Root().chord_spelling = spelling;
@@ -180,8 +180,8 @@ TEST(SongStructure, SpellsInsertedChordsLikeTheSong)
         chords.Add(&absolute);
         song.InsertChordsAt(0, chords);
         for (SongFragment* section : line->Children()) {
-            EXPECT_EQ(section->chord.scale_relative, spelling == 1);
-            EXPECT_EQ(section->chord.root, spelling == 1 ? 4 : 2);
+            EXPECT_EQ(section->chord.scale_relative, spelling == ChordNaming::degrees);
+            EXPECT_EQ(section->chord.root, spelling == ChordNaming::degrees ? 4 : 2);
         }
     }
 }

@@ -56,7 +56,10 @@ Notes make_ostinato(int bars)
     return notes;
 }
 
-void DetectChords(benchmark::State& state, Notes (*make_notes)(int), int options)
+constexpr ChordDetectionOptions by_bars = {.passing_notes = PassingNotes::below_2_percent};
+constexpr ChordDetectionOptions by_beats = {.passing_notes = PassingNotes::below_2_percent, .in_beats = true};
+
+void DetectChords(benchmark::State& state, Notes (*make_notes)(int), ChordDetectionOptions options)
 {
     TempFolder folder;
     install_libraries("data", folder.Path());
@@ -75,9 +78,9 @@ void sizes(benchmark::internal::Benchmark* benchmark)
     benchmark->Arg(2000)->Arg(50000)->Unit(benchmark::kMillisecond);
 }
 
-BENCHMARK_CAPTURE(DetectChords, bars, make_piano, 1)->Apply(sizes);
-BENCHMARK_CAPTURE(DetectChords, beats, make_piano, 5)->Apply(sizes);
-BENCHMARK_CAPTURE(DetectChords, blocks, make_blocks, 5)->Apply(sizes);
-BENCHMARK_CAPTURE(DetectChords, ostinato, make_ostinato, 5)->Apply(sizes);
+BENCHMARK_CAPTURE(DetectChords, bars, make_piano, by_bars)->Apply(sizes);
+BENCHMARK_CAPTURE(DetectChords, beats, make_piano, by_beats)->Apply(sizes);
+BENCHMARK_CAPTURE(DetectChords, blocks, make_blocks, by_beats)->Apply(sizes);
+BENCHMARK_CAPTURE(DetectChords, ostinato, make_ostinato, by_beats)->Apply(sizes);
 
 }

@@ -124,7 +124,7 @@ static void ResolveNotes(benchmark::State& state)
         event.SetPitch(event.pitch_index % 2 ? note_chord_tone : note_scale_degree, event.pitch_index % 7);
     for (auto _ : state) {
         Transposition transposition(Transposition::sorted_inversions, 4);
-        PitchResolver resolver = PitchResolver::ForPhrase(chord, scale, transposition, false, false);
+        PitchResolver resolver = PitchResolver::ForPhrase(chord, scale, transposition);
         for (PhraseNoteEvent& event : phrase.events)
             event.note = static_cast<int16_t>(resolver.Resolve(event).note);
     }

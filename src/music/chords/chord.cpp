@@ -16,18 +16,26 @@ MyChord MyChord::Major()
     return chord;
 }
 
-MyChord MyChord::FromNotes(std::string_view name, std::span<const int16_t> notes, bool are_midi_notes)
+MyChord MyChord::FromNotes(std::string_view name, std::span<const int16_t> intervals)
 {
     MyChord chord;
     chord.name = name;
-    chord.intervals.Assign(notes);
-    if (are_midi_notes && !notes.empty()) {
+    chord.intervals.Assign(intervals);
+    chord.ComputeHarmony();
+    return chord;
+}
+
+MyChord MyChord::FromMidiNotes(std::string_view name, std::span<const int16_t> notes)
+{
+    FixedArray<int16_t, max_tones> intervals;
+    intervals.Assign(notes);
+    for (int16_t& interval : intervals)
+        interval -= notes[0];
+    MyChord chord = FromNotes(name, intervals);
+    if (!notes.empty()) {
         chord.root = pitch_class(notes[0]);
         chord.octave = floor_div(notes[0], 12);
-        for (int16_t& interval : chord.intervals)
-            interval -= notes[0];
     }
-    chord.ComputeHarmony();
     return chord;
 }
 

@@ -12,23 +12,22 @@ class Scale;
 
 enum class Triad { other, major, minor, diminished, augmented };
 
-// A pitch told by the nearest tone of a chord or scale:
-// the tone's own pitch + 12 * octave + offset. Index -1: there are no tones.
+// Where a pitch lies relative to the nearest tone of a chord or scale:
+// pitch = that tone + 12 * octave + offset. The index is -1 when there are no tones.
 struct NearestTone {
     int index = -1;
     int offset = 0; // semitones
     int octave = 0;
 };
 
-// How chord symbols name the root. Other values below 15 leave it out.
-enum ChordNaming {
-    chord_naming_notes = 0, // C#m7
-    chord_naming_degrees = 1, // #Im7
-    chord_naming_qualities = 2, // #i7: a small numeral says minor
-    chord_naming_functions = 3, // T, Sp, D
-    chord_naming_as_stored = 15, // degrees for scale-relative chords, notes for others; so does -1
-
-    chord_naming_with_octave = 0x400, // to be added, for full names
+// How chord symbols name the root and the bass.
+enum class ChordNaming {
+    notes = 0, // C#m7
+    degrees = 1, // #Im7
+    qualities = 2, // #i7: a small numeral says minor
+    functions = 3, // T, Sp, D
+    without_root = 4, // m7, for scale-relative chords
+    as_stored = 15, // degrees for scale-relative chords, notes for others
 };
 
 // A chord: its spelling, its tones above the root, their voicing, and its place on a chord track.
@@ -51,16 +50,18 @@ public:
     // Whether all of the text is such a symbol.
     static bool IsSymbol(std::string_view text);
 
-    // From intervals above the root; or from MIDI notes, whose lowest, the first, becomes root and octave.
-    static MyChord FromNotes(
-        std::string_view name, std::span<const int16_t> notes, bool are_midi_notes = false);
+    // A chord on C from its intervals above the root.
+    static MyChord FromNotes(std::string_view name, std::span<const int16_t> intervals);
+
+    // From ascending MIDI notes. The first gives the root and the octave.
+    static MyChord FromMidiNotes(std::string_view name, std::span<const int16_t> notes);
 
     // Spelling
 
     PString name; // "Minor 7th"
     PString aliases; // symbol suffixes between commas; the first is the one that is printed, and may be empty
     int root = 0;
-    int bass = -1; // -1 = none but the root
+    int bass = -1; // of a slash chord; -1 = the root is the bass
     int root_alteration = 0; // semitones beside the scale degree
     int bass_alteration = 0;
     bool scale_relative = false; // root and bass are degrees: places in Scale::DegreeNotes
@@ -153,11 +154,11 @@ public:
 
     // Voicing: see voicing.h for the text
 
-    // Lets one octave of each entry sound and keeps the others as alternatives. An empty text ends the
-    // voicing.
+    // Voices the chord as the text says. Where it lists several octaves for a tone, one sounds and the others
+    // are kept as alternatives. An empty text removes the voicing.
     void SetVoicingText(std::string_view text);
 
-    // Lets every octave sound that the text lists.
+    // The same, but a tone sounds in every octave that the text lists for it.
     void SetVoicingTextCompileOnly(std::string_view text);
 
     PString GetVoicingText() const;
@@ -177,8 +178,8 @@ public:
 
     // Symbols and names
 
-    // Never fails: the last resort is C major. Position, length and octave come from the chord library's
-    // record.
+    // Becomes the chord that a symbol such as "Bbm7/F" names, or C major when nothing of it can be read.
+    // Position, length and octave come from the chord library's record.
     void ParseSymbol(std::string_view text);
 
     struct SymbolParts {
@@ -188,16 +189,19 @@ public:
         bool voicing = true; // its name in brackets
     };
     // "C#m7/E"
-    PString FormatName(int naming, const Scale* scale, SymbolParts parts) const;
+    PString FormatName(ChordNaming naming, const Scale* scale, SymbolParts parts) const;
 
-    // "C# Minor 7th/E"
-    PString GetName(int naming, const Scale* scale) const;
+    // "C# Minor 7th/E". A chord that has an octave shows it behind its root: "C#3 Minor 7th/E".
+    enum class ShowOctave { when_named_by_notes, always };
+    PString GetName(ChordNaming naming, const Scale* scale,
+        ShowOctave show_octave = ShowOctave::when_named_by_notes) const;
 
-    // The first alias.
+    // The suffix of its symbol, such as "m7": the first alias.
     PString GetShortName() const;
 
-    // The symbol with another alias; empty when the chord has fewer.
-    PString SymbolWithAlias(int alias, bool with_bass, const Scale* scale) const;
+    // The symbol written with the alias of that index: "C-7" for "Cm7". Empty when there is no such alias.
+    enum class ShowBass { no, yes };
+    PString SymbolWithAlias(int alias, ShowBass show_bass, const Scale* scale) const;
 
     // Storage. Reading gives -1 and leaves the chord alone when there is no chord at the buffer's position.
     // The notes aren't stored.

@@ -7,6 +7,12 @@
 
 class ChordIndex;
 
+// How ChordDB::FindOrCreateByNotes names notes.
+struct ChordFromNotesOptions {
+    bool keep_octave = false; // the chord gets the octave of its root; otherwise it has none
+    bool match_voicings = false; // inversions and spread voicings of a known chord count as that chord
+};
+
 // The chord types that the program knows: every chord name comes from here. The first match wins, in the
 // order of the library's files.
 //
@@ -38,9 +44,9 @@ public:
     // The least complex chord that has all these pitch classes, on the preferred root if there is one.
     bool FindSimplestContaining(int mask, int preferred_root, MyChord& found) const;
 
-    // Names the chord that these MIDI notes form, the lowest first: by its shape, then, if wished, as a
-    // voicing of a known chord, else by its intervals. Without `keep_octave` it has none.
-    MyChord FindOrCreateByNotes(std::span<const uint8_t> notes, bool keep_octave, bool match_voicings) const;
+    // The chord that these ascending MIDI notes form. One that the library doesn't know is named by its
+    // intervals: see NewChordName.
+    MyChord FindOrCreateByNotes(std::span<const uint8_t> notes, ChordFromNotesOptions options = {}) const;
 
     // The name of a chord that isn't in the library: "(R-b3-5)".
     static PString NewChordName(std::span<const int16_t> intervals);

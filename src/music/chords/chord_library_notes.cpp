@@ -124,8 +124,7 @@ bool ChordDB::ReadNewChordName(std::string_view name, MyChord& found)
     return true;
 }
 
-MyChord ChordDB::FindOrCreateByNotes(
-    std::span<const uint8_t> notes, bool keep_octave, bool match_voicings) const
+MyChord ChordDB::FindOrCreateByNotes(std::span<const uint8_t> notes, ChordFromNotesOptions options) const
 {
     if (notes.empty())
         return make_unknown_chord(notes);
@@ -135,12 +134,12 @@ MyChord ChordDB::FindOrCreateByNotes(
     auto known = std::ranges::find_if(*chords, [&](const MyChord& other) { return has_shape(other, notes); });
     if (known != chords->end())
         chord = *known;
-    else if (match_voicings && FindByMask(pitch_class_mask(notes), -1, chord))
+    else if (options.match_voicings && FindByMask(pitch_class_mask(notes), -1, chord))
         root = voice_as_notes(chord, notes);
     else
         chord = make_unknown_chord(notes);
     chord.root = pitch_class(root);
-    chord.octave = keep_octave ? root / 12 : -1;
+    chord.octave = options.keep_octave ? root / 12 : -1;
     return chord;
 }
 
@@ -150,7 +149,6 @@ MyChord find_or_create_chord_like(const MyChord& chord)
     for (int interval : chord.intervals)
         notes.Add(static_cast<uint8_t>(interval - chord.intervals[0]));
     MyChord renamed = chord;
-    renamed.SetType(
-        chord_library ? chord_library->FindOrCreateByNotes(notes, false, false) : make_unknown_chord(notes));
+    renamed.SetType(chord_library ? chord_library->FindOrCreateByNotes(notes) : make_unknown_chord(notes));
     return renamed;
 }

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int naming_mask = 15; // the bits that a ChordNaming has without its addition
-
 const char* accidentals(int alteration)
 {
     static constexpr const char* texts[] = {"bb", "b", "", "#", "##"};
@@ -30,17 +28,17 @@ const char* function_symbol(int degree, const Scale* scale)
     static constexpr const char* minor[] = {
         "T", "sP", "dP", "S", "D", "tP", "D/7", "!VIII", "!IX", "!X", "!XI", "!XII"};
 
-    bool is_minor = scale && scale->TriadQuality() == 1;
+    bool is_minor = scale && scale->TriadQuality() == Triad::minor;
     int last = static_cast<int>(std::size(major)) - 1;
     int index = std::clamp(degree, 0, last);
     return is_minor ? minor[index] : major[index];
 }
 
 // Degrees can be named by notes only where a scale says which.
-int possible_naming(int naming, const Scale* scale)
+ChordNaming possible_naming(ChordNaming naming, const Scale* scale)
 {
     bool has_scale = scale && !scale->notes.IsEmpty();
-    return naming == chord_naming_notes && !has_scale ? chord_naming_degrees : naming;
+    return naming == ChordNaming::notes && !has_scale ? ChordNaming::degrees : naming;
 }
 
 PString quality_numeral(const MyChord& chord)
@@ -49,19 +47,19 @@ PString quality_numeral(const MyChord& chord)
     return is_capital ? PString(numeral(chord.root)) : to_lower(numeral(chord.root));
 }
 
-PString root_name(const MyChord& chord, int naming, const Scale* scale)
+PString root_name(const MyChord& chord, ChordNaming naming, const Scale* scale)
 {
     if (!chord.scale_relative)
-        return note_name(chord.root, scale, false);
+        return note_name(chord.root, scale);
     switch (possible_naming(naming, scale)) {
-    case chord_naming_notes:
-        return note_name(scale->DegreeToPitchClass(chord.root, chord.root_alteration), scale, false);
-    case chord_naming_degrees:
-    case chord_naming_as_stored:
+    case ChordNaming::notes:
+        return note_name(scale->DegreeToPitchClass(chord.root, chord.root_alteration), scale);
+    case ChordNaming::degrees:
+    case ChordNaming::as_stored:
         return PString(accidentals(chord.root_alteration)) + numeral(chord.root);
-    case chord_naming_qualities:
+    case ChordNaming::qualities:
         return accidentals(chord.root_alteration) + quality_numeral(chord);
-    case chord_naming_functions:
+    case ChordNaming::functions:
         return function_symbol(chord.root, scale);
     default:
         return {};
@@ -69,21 +67,20 @@ PString root_name(const MyChord& chord, int naming, const Scale* scale)
 }
 
 // With its slash; empty without a bass.
-PString bass_name(const MyChord& chord, int naming, const Scale* scale)
+PString bass_name(const MyChord& chord, ChordNaming naming, const Scale* scale)
 {
     if (chord.bass < 0)
         return {};
     if (!chord.scale_relative)
-        return PString("/") + note_name(chord.bass, scale, false);
+        return PString("/") + note_name(chord.bass, scale);
     switch (possible_naming(naming, scale)) {
-    case chord_naming_notes:
-        return PString("/")
-            + note_name(scale->DegreeToPitchClass(chord.bass, chord.bass_alteration), scale, false);
-    case chord_naming_degrees:
-    case chord_naming_as_stored:
+    case ChordNaming::notes:
+        return PString("/") + note_name(scale->DegreeToPitchClass(chord.bass, chord.bass_alteration), scale);
+    case ChordNaming::degrees:
+    case ChordNaming::as_stored:
         return PString("/") + accidentals(chord.bass_alteration) + numeral(chord.bass);
-    case chord_naming_qualities:
-    case chord_naming_functions:
+    case ChordNaming::qualities:
+    case ChordNaming::functions:
         return PString("/") + numeral(chord.bass);
     default:
         return {};
@@ -116,22 +113,21 @@ PString quality_suffix(const MyChord& chord)
 }
 
 // With a scale, a chord on a pitch class is named by its degree, unless its notes are asked for.
-bool needs_degree(const MyChord& chord, int naming, const Scale* scale)
+bool needs_degree(const MyChord& chord, ChordNaming naming, const Scale* scale)
 {
-    return !chord.scale_relative && scale && naming != chord_naming_notes && naming != chord_naming_as_stored;
+    return !chord.scale_relative && scale && naming != ChordNaming::notes && naming != ChordNaming::as_stored;
 }
 
 }
 
-PString MyChord::FormatName(int naming, const Scale* scale, SymbolParts parts) const
+PString MyChord::FormatName(ChordNaming naming, const Scale* scale, SymbolParts parts) const
 {
     if (intervals.IsEmpty())
         return GetShortName();
-    naming &= naming_mask;
     if (needs_degree(*this, naming, scale)) {
         MyChord relative = *this;
         relative.MakeScaleRelative(*scale);
-        naming = relative.scale_relative ? chord_naming_degrees : chord_naming_notes;
+        naming = relative.scale_relative ? ChordNaming::degrees : ChordNaming::notes;
         return relative.FormatName(naming, scale, parts);
     }
     PString symbol = root_name(*this, naming, scale);
@@ -139,7 +135,7 @@ PString MyChord::FormatName(int naming, const Scale* scale, SymbolParts parts) c
     int printed_octave = octave + naming_preferences.base_octave;
     if (parts.octave && !scale_relative && octave >= 0 && printed_octave >= 2 && printed_octave <= 4)
         symbol.Append(std::to_string(printed_octave));
-    bool is_quality = scale_relative && naming == chord_naming_qualities;
+    bool is_quality = scale_relative && naming == ChordNaming::qualities;
     symbol.Append(is_quality ? quality_suffix(*this) : GetShortName());
     if (parts.bass)
         symbol.Append(bass_name(*this, naming, scale));
@@ -150,29 +146,27 @@ PString MyChord::FormatName(int naming, const Scale* scale, SymbolParts parts) c
     return parts.voicing ? symbol + voicing_suffix(*this) : symbol;
 }
 
-PString MyChord::GetName(int naming, const Scale* scale) const
+PString MyChord::GetName(ChordNaming naming, const Scale* scale, ShowOctave show_octave) const
 {
     if (intervals.IsEmpty())
         return name;
-    bool with_octave = naming & chord_naming_with_octave;
-    naming &= naming_mask;
     if (needs_degree(*this, naming, scale)) {
         MyChord relative = *this;
         relative.MakeScaleRelative(*scale);
-        naming = relative.scale_relative ? chord_naming_degrees : chord_naming_notes;
-        return relative.GetName(naming | (with_octave ? chord_naming_with_octave : 0), scale);
+        naming = relative.scale_relative ? ChordNaming::degrees : ChordNaming::notes;
+        return relative.GetName(naming, scale, show_octave);
     }
-    bool is_quality = scale_relative && naming == chord_naming_qualities;
+    bool is_quality = scale_relative && naming == ChordNaming::qualities;
     PString full_name = is_quality ? quality_numeral(*this) : root_name(*this, naming, scale);
     if (!full_name.IsEmpty()) {
-        if (octave >= 0 && (with_octave || naming == chord_naming_notes))
+        if (octave >= 0 && (show_octave == ShowOctave::always || naming == ChordNaming::notes))
             full_name.Append(std::to_string(octave + naming_preferences.base_octave));
         full_name.AppendChar(' ');
     }
     return full_name + name + bass_name(*this, naming, scale) + voicing_suffix(*this);
 }
 
-PString MyChord::SymbolWithAlias(int alias, bool with_bass, const Scale* scale) const
+PString MyChord::SymbolWithAlias(int alias, ShowBass show_bass, const Scale* scale) const
 {
     std::string_view rest = aliases;
     for (; alias > 0; alias--) {
@@ -181,8 +175,8 @@ PString MyChord::SymbolWithAlias(int alias, bool with_bass, const Scale* scale) 
             return {};
         rest.remove_prefix(comma + 1);
     }
-    PString symbol = root_name(*this, chord_naming_notes, scale) + rest.substr(0, rest.find(','));
-    return with_bass ? symbol + bass_name(*this, chord_naming_notes, scale) : symbol;
+    PString symbol = root_name(*this, ChordNaming::notes, scale) + rest.substr(0, rest.find(','));
+    return show_bass == ShowBass::yes ? symbol + bass_name(*this, ChordNaming::notes, scale) : symbol;
 }
 
 int interval_to_degree_number(int interval)

@@ -206,9 +206,12 @@ bool find_chord_type(std::string_view suffix, MyChord& found)
     return (is_known || ChordDB::ReadNewChordName(suffix, found)) && found.HasNotes();
 }
 
-// Nothing when the library hasn't got the chord type. The chord had `previous` before. A degree alone, such
-// as V, may be the rest of a longer word: then it isn't one.
-std::optional<MyChord> read_symbol(std::string_view text, const MyChord& previous, bool is_rest_of_word)
+// What is left of a text after it was shortened. A degree alone, such as V, doesn't count as a symbol when it
+// is only the beginning of a longer word.
+enum class Remainder { whole_words, part_of_word };
+
+// Nothing when the library hasn't got the chord type. `previous` is what the chord was before.
+std::optional<MyChord> read_symbol(std::string_view text, const MyChord& previous, Remainder remainder)
 {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
     size_t end = std::min(text.find_first_of("[;&\t\r\n"), text.size());
@@ -223,7 +226,7 @@ std::optional<MyChord> read_symbol(std::string_view text, const MyChord& previou
     root.alteration = alteration;
     size_t slash = find_bass_slash(rest, root.kind);
     std::string_view type = rest.substr(0, slash);
-    if (type.empty() && root.IsDegree() && is_rest_of_word)
+    if (type.empty() && root.IsDegree() && remainder == Remainder::part_of_word)
         return MyChord::Major();
 
     MyChord chord;
@@ -253,21 +256,22 @@ MyChord MyChord::FromText(std::string_view text)
 
 bool MyChord::IsSymbol(std::string_view text)
 {
-    return text.find_first_not_of(" \t\r\n") != std::string_view::npos && read_symbol(text, {}, false);
+    return text.find_first_not_of(" \t\r\n") != std::string_view::npos
+        && read_symbol(text, {}, Remainder::whole_words);
 }
 
 void MyChord::ParseSymbol(std::string_view text)
 {
     static constexpr size_t longest_remainder = 64;
 
-    std::optional<MyChord> chord = read_symbol(text, *this, false);
+    std::optional<MyChord> chord = read_symbol(text, *this, Remainder::whole_words);
     // Shorten what can't be read: by its last word, then letter by letter.
     text = text.substr(0, text.find('[')).substr(0, longest_remainder);
     while (!chord && !text.empty()) {
         size_t blank = text.rfind(' ');
         bool has_words = blank != std::string_view::npos;
         text = text.substr(0, has_words ? blank : text.size() - 1);
-        chord = read_symbol(text, *this, !has_words);
+        chord = read_symbol(text, *this, has_words ? Remainder::whole_words : Remainder::part_of_word);
     }
     *this = chord.value_or(Major());
 }

@@ -97,7 +97,7 @@ CompiledVoicing compile_voicing_list(std::string_view list);
 // With one shift an entry: 0 if it is listed, else 1, else -1, else the smallest one.
 CompiledVoicing compile_voicing_choose(std::string_view list);
 
-// What compile_voicing_choose left behind.
+// The shifts that compile_voicing_choose doesn't choose.
 VoicingAlternatives voicing_list_alternatives(std::string_view list);
 
 PString compiled_voicing_text(const CompiledVoicing& voicing);

@@ -14,7 +14,8 @@ struct ChordSection : SoundingSection {
 // neighbour that explains it, or named by the simplest chord that has all its notes.
 class BarChords {
 public:
-    BarChords(const SoundingNotes& notes, const ChordFinder& finder, TimeSignature signature, int options)
+    BarChords(const SoundingNotes& notes, const ChordFinder& finder, TimeSignature signature,
+        ChordDetectionOptions options)
         : notes_(notes), finder_(finder), signature_(signature), options_(options)
     {
     }
@@ -36,7 +37,7 @@ private:
     const SoundingNotes& notes_;
     const ChordFinder& finder_;
     TimeSignature signature_;
-    int options_;
+    ChordDetectionOptions options_;
 };
 
 // What hardly sounds is never part of a chord.
@@ -90,9 +91,10 @@ void BarChords::AddBar(
 {
     static constexpr float passing_parts[] = {0, 0.02f, 0.05f, 0.2f};
 
-    pitch_classes = bar.WithoutPassingNotes(pitch_classes, passing_parts[options_ & 3]);
+    pitch_classes =
+        bar.WithoutPassingNotes(pitch_classes, passing_parts[static_cast<int>(options_.passing_notes)]);
     int count = count_pitch_classes(pitch_classes);
-    if (options_ & chord_detection_in_beats && signature_.numerator > 1 && count > 3) {
+    if (options_.in_beats && signature_.numerator > 1 && count > 3) {
         std::vector<ChordSection> beats = DivideIntoBeats(bar);
         if (are_chords_within(beats, count)) {
             sections.insert(sections.end(), beats.begin(), beats.end());
@@ -104,13 +106,13 @@ void BarChords::AddBar(
 
 ChordSection BarChords::Name(const SoundingSection& bar, int pitch_classes) const
 {
-    bool takes_two = options_ & (chord_detection_of_two_notes | chord_detection_of_thirds);
+    bool takes_two = options_.two_note_chords || options_.add_thirds;
     ChordMatch chord;
     if (count_pitch_classes(pitch_classes) >= (takes_two ? 2 : 3))
         chord = finder_.FindExact(pitch_classes, bar.lowest_pitch);
     if (!chord)
         return {bar, finder_.FindSimplest(bar, pitch_classes), false};
-    return {bar, options_ & chord_detection_of_thirds ? finder_.GiveThird(chord) : chord, true};
+    return {bar, options_.add_thirds ? finder_.GiveThird(chord) : chord, true};
 }
 
 std::vector<ChordSection> BarChords::DivideIntoBeats(const SoundingSection& bar) const
@@ -210,7 +212,7 @@ void BarChords::JoinRests(std::vector<ChordSection>& sections) const
 }
 
 std::vector<DetectedChord> detect_bar_chords(const SoundingNotes& notes, const ChordFinder& finder, int start,
-    int end, TimeSignature signature, int options)
+    int end, TimeSignature signature, ChordDetectionOptions options)
 {
     std::vector<DetectedChord> chords;
     for (const ChordSection& section : BarChords(notes, finder, signature, options).Detect(start, end))

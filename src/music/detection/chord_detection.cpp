@@ -21,7 +21,7 @@ static bool are_block_chords(std::span<const noteinfo> notes)
 }
 
 void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectList<MyChord*>& chords,
-    TimeSignature signature, int options, const PitchClassWeights* context)
+    TimeSignature signature, ChordDetectionOptions options, const PitchClassWeights* context)
 {
     SoundingNotes sounding(notes);
     ChordFinder finder(context);

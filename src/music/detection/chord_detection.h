@@ -15,17 +15,16 @@ struct noteinfo {
     int pitch = 0;
 };
 
-// To be added up.
-enum ChordDetectionOptions {
-    // Pitch classes that sound for less than this part of a bar are passing notes, as long as three others
-    // remain. One of the three, or none.
-    chord_detection_drops_2_percent = 1,
-    chord_detection_drops_5_percent = 2,
-    chord_detection_drops_20_percent = 3,
+// Pitch classes that sound for less than this part of a bar don't count for its chord, as long as three
+// others remain.
+enum class PassingNotes { none = 0, below_2_percent = 1, below_5_percent = 2, below_20_percent = 3 };
 
-    chord_detection_in_beats = 4, // chords may change within a bar
-    chord_detection_of_two_notes = 8, // two pitch classes are enough for a chord
-    chord_detection_of_thirds = 16, // they are, and a fifth gets the third that the context has
+// How detect_chords reads the music that it names bar by bar.
+struct ChordDetectionOptions {
+    PassingNotes passing_notes = PassingNotes::none;
+    bool in_beats = false; // chords may change within a bar
+    bool two_note_chords = false; // two pitch classes are enough for a chord
+    bool add_thirds = false; // two are enough, and a bare fifth gets the third that the context has
 };
 
 // Finds the chords of a phrase: a chord track without gaps from `start` on, made of chords of the library.
@@ -36,4 +35,4 @@ enum ChordDetectionOptions {
 // `context` has a weight above 0 for each pitch class that belongs to the harmony around, such as the tones
 // of the scale; it decides where the notes alone don't. It may be null.
 void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectList<MyChord*>& chords,
-    TimeSignature signature, int options, const PitchClassWeights* context);
+    TimeSignature signature, ChordDetectionOptions options, const PitchClassWeights* context);

@@ -17,4 +17,4 @@ std::vector<DetectedChord> detect_block_chords(
 
 // For everything else: bar by bar.
 std::vector<DetectedChord> detect_bar_chords(const SoundingNotes& notes, const ChordFinder& finder, int start,
-    int end, TimeSignature signature, int options);
+    int end, TimeSignature signature, ChordDetectionOptions options);

@@ -59,7 +59,7 @@ MyChord* ChordProgression::ChordAt(int tick, int start) const
     return nullptr;
 }
 
-PString ChordProgression::GetText(int naming, const Scale* scale) const
+PString ChordProgression::GetText(ChordNaming naming, const Scale* scale) const
 {
     static constexpr int most_chords = 64;
 

@@ -21,20 +21,20 @@ public:
     // Inserts a copy; an index outside the progression appends.
     void InsertChord(const MyChord& chord, int index);
 
-    // Lays the chords end to end: each gets its position.
+    // The sum of the lengths. Also sets the positions, so that each chord begins where the one before ends.
     int GetTotalLength();
 
     // Lengthens or shortens the last chord, and drops the chords that lie behind the end.
     void FitToLength(int ticks);
 
-    // A length that isn't set counts as 512 ticks where chords are looked for.
+    // The chord's length, or 512 ticks when it isn't set. ChordAt counts with this.
     static int DurationOf(const MyChord& chord);
 
     // The chord that sounds at a tick when the first one starts at `start`, or null.
     MyChord* ChordAt(int tick, int start) const;
 
     // The symbols of the first 64 chords: "C - Am - F - G".
-    PString GetText(int naming, const Scale* scale) const;
+    PString GetText(ChordNaming naming, const Scale* scale) const;
 
     // Storage. Reading gives -1 when there is no progression at the buffer's position, and when the data
     // can't hold as many chords as it says: the progression has none then.

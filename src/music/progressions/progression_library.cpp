@@ -20,19 +20,13 @@ static void read_chords(ChordProgression& progression, const PropertyList& recor
     }
 }
 
-// How the file names a chord. The voicing follows in brackets, whole or by its name.
-static PString stored_symbol(const MyChord& chord, bool with_voicing_name)
-{
-    return chord.FormatName(chord_naming_as_stored, nullptr, {.octave = true, .voicing = with_voicing_name});
-}
-
 static PString name_from_chords(const ChordProgression& progression)
 {
     PString name;
     for (const MyChord* chord : progression.chords) {
         if (!name.IsEmpty())
             name.AppendChar(' ');
-        name.Append(stored_symbol(*chord, true));
+        name.Append(chord->FormatName(ChordNaming::as_stored, nullptr, {.octave = true}));
     }
     return name;
 }
@@ -59,7 +53,8 @@ bool ChordProgressionDB::WriteItem(const DatabaseItem& item, PropertyList& recor
     record.AddString("name", progression.name);
     for (const MyChord* chord : progression.chords) {
         PString voicing = chord->GetVoicingText();
-        PString symbol = stored_symbol(*chord, false);
+        PString symbol =
+            chord->FormatName(ChordNaming::as_stored, nullptr, {.octave = true, .voicing = false});
         record.AddString("chords", voicing.IsEmpty() ? symbol : symbol + "[" + voicing + "]");
     }
     if (!progression.chords.IsEmpty() && progression.chords[0]->length > 0) {

@@ -66,14 +66,16 @@ bool Scale::FitsChord(const MyChord& tested) const
     return std::ranges::all_of(built.voiced_notes, [this](int note) { return ContainsPitch(note); });
 }
 
-int Scale::TriadQuality() const
+Triad Scale::TriadQuality() const
 {
     if (!ContainsPitch(root) || !ContainsPitch(root + 7))
-        return -1;
-    return ContainsPitch(root + 4) ? 0 : ContainsPitch(root + 3) ? 1 : -1;
+        return Triad::other;
+    if (ContainsPitch(root + 4))
+        return Triad::major;
+    return ContainsPitch(root + 3) ? Triad::minor : Triad::other;
 }
 
-int Scale::PrefersFlats() const
+FlatPreference Scale::PrefersFlats() const
 {
     static constexpr std::string_view major_names[] = {"Major", "major", "Harmonic Major", "Melodic Major"};
     static constexpr std::string_view minor_names[] = {"Minor", "minor", "Harmonic Minor", "Melodic Minor"};
@@ -89,8 +91,8 @@ int Scale::PrefersFlats() const
         : is_one_of(minor_names)            ? flat_minor_roots
                                             : 0;
     if (flat_roots == 0)
-        return -1;
-    return (flat_roots & pitch_class_bit(root)) != 0;
+        return FlatPreference::either;
+    return flat_roots & pitch_class_bit(root) ? FlatPreference::flats : FlatPreference::sharps;
 }
 
 // The notes above the root as a mask: see pitch_class.h.
@@ -102,7 +104,7 @@ static consteval int notes_mask(std::initializer_list<int> notes)
     return mask;
 }
 
-static bool belongs_to_family(const Scale& scale, int family)
+bool Scale::MatchesKinds(ScaleFamilies families) const
 {
     static constexpr int ionian = notes_mask({0, 2, 4, 5, 7, 9, 11});
     static constexpr int dorian = notes_mask({0, 2, 3, 5, 7, 9, 10});
@@ -116,46 +118,26 @@ static bool belongs_to_family(const Scale& scale, int family)
     static constexpr int melodic_major = notes_mask({0, 2, 4, 5, 7, 8, 10});
     static constexpr int melodic_minor = notes_mask({0, 2, 3, 5, 7, 9, 11});
 
-    PString name = to_lower(scale.name);
+    PString lower_name = to_lower(name);
     auto is_named = [&](std::initializer_list<std::string_view> names) {
-        return std::ranges::find(names, name.View()) != names.end();
+        return std::ranges::find(names, lower_name.View()) != names.end();
     };
-    int own_notes = transpose_pitch_class_mask(scale.PitchClassMask(), pitch_class(-scale.root));
+    int own_notes = transpose_pitch_class_mask(PitchClassMask(), pitch_class(-root));
     auto has_notes = [&](std::initializer_list<int> masks) {
-        return scale.notes.Count() == 7 && std::ranges::find(masks, own_notes) != masks.end();
+        return notes.Count() == 7 && std::ranges::find(masks, own_notes) != masks.end();
     };
-    bool is_chromatic = scale.notes.Count() == 12 && own_notes == 0xFFF && is_named({"chromatic", "none"});
+    bool is_chromatic = notes.Count() == 12 && own_notes == 0xFFF && is_named({"chromatic", "none"});
 
-    switch (family) {
-    case scale_family_major_minor:
-        return has_notes({ionian, aeolian}) && is_named({"major", "minor"});
-    case scale_family_harmonic:
-        return has_notes({harmonic_major, harmonic_minor}) && name.Contains("harmonic");
-    case scale_family_melodic:
-        return has_notes({melodic_major, melodic_minor}) && name.Contains("melodic");
-    case scale_family_modes:
-        return has_notes({ionian, dorian, phrygian, lydian, mixolydian, aeolian, locrian})
-            && is_named({"ionian", "dorian", "phrygian", "lydian", "mixolydian", "aeolian", "locrian"});
-    case scale_family_chromatic:
-        return is_chromatic;
-    case scale_family_others:
-        return !is_chromatic;
-    case scale_family_seven_notes:
-        return scale.notes.Count() == 7;
-    default:
-        return false;
-    }
-}
+    bool is_major_minor = has_notes({ionian, aeolian}) && is_named({"major", "minor"});
+    bool is_harmonic = has_notes({harmonic_major, harmonic_minor}) && lower_name.Contains("harmonic");
+    bool is_melodic = has_notes({melodic_major, melodic_minor}) && lower_name.Contains("melodic");
+    bool is_mode = has_notes({ionian, dorian, phrygian, lydian, mixolydian, aeolian, locrian})
+        && is_named({"ionian", "dorian", "phrygian", "lydian", "mixolydian", "aeolian", "locrian"});
 
-bool Scale::MatchesKinds(int families) const
-{
-    if (families == scale_family_all)
-        return true;
-    for (int family = 1; family <= scale_family_seven_notes; family <<= 1) {
-        if ((families & family) && belongs_to_family(*this, family))
-            return true;
-    }
-    return false;
+    return (families.major_minor && is_major_minor) || (families.harmonic && is_harmonic)
+        || (families.melodic && is_melodic) || (families.modes && is_mode)
+        || (families.chromatic && is_chromatic) || (families.others && !is_chromatic)
+        || (families.seven_notes && notes.Count() == 7);
 }
 
 // The place of the first note with the pitch's class, or -1.
@@ -183,7 +165,7 @@ void Scale::BuildPitchClassMap()
     static constexpr int farthest = 6;
 
     pitch_class_map_ = {};
-    int direction = PrefersFlats() == 0 ? 1 : -1;
+    int direction = PrefersFlats() == FlatPreference::sharps ? 1 : -1;
     for (int pitch = 0; pitch < 12; pitch++) {
         for (int distance = 0; distance <= farthest && pitch_class_map_[pitch].degree < 0; distance++) {
             int alteration = direction * distance;

@@ -9,17 +9,21 @@
 
 class PBuffer;
 
-// Groups of scales to search in: see Scale::MatchesKinds.
-enum ScaleFamily {
-    scale_family_major_minor = 1,
-    scale_family_harmonic = 2,
-    scale_family_melodic = 4,
-    scale_family_modes = 8,
-    scale_family_chromatic = 16,
-    scale_family_others = 32, // all but the chromatic one
-    scale_family_seven_notes = 128,
-    scale_family_all = 255,
+// Which scales a search considers: those that belong to any of the chosen families.
+struct ScaleFamilies {
+    bool major_minor = false;
+    bool harmonic = false; // harmonic major and minor
+    bool melodic = false;
+    bool modes = false; // Ionian to Locrian
+    bool chromatic = false;
+    bool others = false; // every scale but the chromatic one
+    bool seven_notes = false;
+
+    static constexpr ScaleFamilies All() { return {.chromatic = true, .others = true}; }
 };
+
+// What the key signature of a scale has. Only major and minor scales have a preference.
+enum class FlatPreference { either = -1, sharps = 0, flats = 1 };
 
 // A scale: a root and up to twelve notes above it. A plain value; copies and moves are complete.
 // Without notes it counts as no scale: nothing has a degree in it, and whatever asks it stays as it is.
@@ -66,9 +70,9 @@ public:
     // Whether all notes of the chord belong to the scale, built against it.
     bool FitsChord(const MyChord& chord) const;
 
-    int TriadQuality() const; // on the root: 0 major, 1 minor, -1 neither
-    int PrefersFlats() const; // 1 flats, 0 sharps, -1 either: no major or minor scale
-    bool MatchesKinds(int families) const;
+    Triad TriadQuality() const; // of the triad on the root: major, minor or other
+    FlatPreference PrefersFlats() const;
+    bool MatchesKinds(ScaleFamilies families) const;
 
     // Chord degrees and spelling
 
@@ -89,20 +93,22 @@ public:
 
     // Melodies: notes of the scale
 
-    // The index is a place in `notes`, whose own pitch lies in the octave above note 60 + root.
+    // The note of the scale that is nearest to the pitch: its index in `notes`, and the octaves from the
+    // scale that begins on MIDI note 60 + root.
     NearestTone PitchToDegree(int pitch) const;
 
-    // The notes of the scale above `from` up to `to`, or minus those below `from` down to `to`.
+    // How many steps of the scale lead from one pitch to another; negative downwards.
     int CountSteps(int from, int to) const;
 
+    // Moves a pitch by steps of the scale.
     // A pitch outside the scale stays, and so does one that is moved by whole octaves.
     int StepPitch(int pitch, int steps) const;
 
     // The chord on the root: major or minor, else the first of the library that fits.
     MyChord GetTonicChord() const;
 
-    // Makes this the scale that the chord suggests: it keeps the chord, and takes its place on the track.
-    // From a chord that suggests none it takes the place alone.
+    // Becomes the scale that the chord suggests, with the chord's position and length, and remembers the
+    // chord. When the chord suggests no scale, only position and length change.
     void DeriveFromChord(const MyChord& chord);
 
     // "F# Minor", or "Auto (F# Minor)".

@@ -12,9 +12,9 @@ MyChord Scale::GetTonicChord() const
     MyChord tonic = MyChord::Major();
     if (!chord_library)
         return tonic;
-    int quality = TriadQuality();
-    if (quality >= 0) {
-        if (chord_library->GetChordByName(quality == 0 ? "Major" : "Minor", tonic))
+    Triad quality = TriadQuality();
+    if (quality != Triad::other) {
+        if (chord_library->GetChordByName(quality == Triad::major ? "Major" : "Minor", tonic))
             tonic.SetRootFromNote(root);
         return tonic;
     }
@@ -61,9 +61,9 @@ void Scale::DeriveFromChord(const MyChord& followed)
 PString Scale::GetDisplayName() const
 {
     if (name != "Auto")
-        return note_name(root, this, false) + " " + name;
+        return note_name(root, this) + " " + name;
     if (chord.intervals.IsEmpty())
         return name;
-    PString chord_name = chord.name.IsEmpty() ? "Wrong Chord!" : chord.GetName(chord_naming_notes, this);
+    PString chord_name = chord.name.IsEmpty() ? "Wrong Chord!" : chord.GetName(ChordNaming::notes, this);
     return name + " (" + chord_name + ")";
 }

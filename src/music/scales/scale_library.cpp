@@ -96,7 +96,7 @@ int ScaleDB::AddScale(const Scale& scale)
 
 // Calls back with every scale of the families, on every root, and the weight of the pitch classes outside.
 template <typename Callback>
-static void weigh_scales(const PitchClassWeights& weights, int families, Callback callback)
+static void weigh_scales(const PitchClassWeights& weights, ScaleFamilies families, Callback callback)
 {
     if (!scale_library)
         return;
@@ -117,7 +117,8 @@ static void weigh_scales(const PitchClassWeights& weights, int families, Callbac
     }
 }
 
-void find_best_fitting_scales(const PitchClassWeights& weights, int families, TObjectList<Scale*>& found)
+void find_best_fitting_scales(
+    const PitchClassWeights& weights, ScaleFamilies families, TObjectList<Scale*>& found)
 {
     found.MakeEmpty();
     int64_t least = INT64_MAX;
@@ -132,7 +133,7 @@ void find_best_fitting_scales(const PitchClassWeights& weights, int families, TO
 }
 
 Scale find_best_fitting_scale(
-    const PitchClassWeights& weights, int families, const PitchClassWeights* root_preferences)
+    const PitchClassWeights& weights, ScaleFamilies families, const PitchClassWeights* root_preferences)
 {
     Scale best;
     int64_t least = INT64_MAX;

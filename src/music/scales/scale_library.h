@@ -26,12 +26,13 @@ protected:
 // Null while no libraries are loaded.
 extern ScaleDB* scale_library;
 
-// Which scales leave the least weight outside. `families` is a mask of ScaleFamily.
+// Finding the key of some music: the scale that fits best is the one outside which the least weight lies.
 
-// All that tie, on every root, in the library's order.
-void find_best_fitting_scales(const PitchClassWeights& weights, int families, TObjectList<Scale*>& found);
+// All scales that fit equally well, on every root, in the library's order.
+void find_best_fitting_scales(
+    const PitchClassWeights& weights, ScaleFamilies families, TObjectList<Scale*>& found);
 
 // The first of them, or the first on the root that `root_preferences` (may be null) rates highest.
 // A scale without notes when there is none.
 Scale find_best_fitting_scale(
-    const PitchClassWeights& weights, int families, const PitchClassWeights* root_preferences);
+    const PitchClassWeights& weights, ScaleFamilies families, const PitchClassWeights* root_preferences);

@@ -56,7 +56,7 @@ struct ParameterDescription {
 struct controller_parameters {
     struct single_controller_parameter;
 
-    // What the track tells generators beyond that
+    // A further value that the track hands to generators, found by its tag: see GetOption
     struct OptionRecord {
         uint32_t tag;
         int value;
@@ -77,8 +77,8 @@ struct controller_parameters {
     int phrase_position = 0; // of the phrase in the song
     int phrase_length = 256;
 
-    // The last one that begins there or before, else the first. An empty track has C major and the chromatic
-    // scale.
+    // The chord or scale in force at a tick; before the first one, that one. An empty track gives C major and
+    // the chromatic scale.
     const MyChord& GetChordAt(int position) const;
     const Scale& GetScaleAt(int position) const;
 

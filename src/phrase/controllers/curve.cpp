@@ -15,8 +15,6 @@ namespace {
 constexpr int version = 1;
 constexpr int stored_point_size = 13;
 
-constexpr uint8_t adaptive_sampling = 16;
-
 // However long and steep a curve is, it gets at most this many samples between its points.
 constexpr int most_samples = 1 << 16;
 
@@ -117,7 +115,7 @@ float adaptive_step(const TArray<CurvePoint>& points, int64_t position, float va
 }
 
 MIDICCCurve::MIDICCCurve(int8_t curve_kind)
-    : kind(curve_kind), sampling(curve_kind == parameter ? adaptive_sampling + 2 : adaptive_sampling)
+    : kind(curve_kind), sampling(curve_kind == parameter ? quadruple_sampling : adaptive_sampling)
 {
 }
 
@@ -292,7 +290,7 @@ void MIDICCCurve::RenderSamples()
     const CurvePoint& last = points_[points_.Count() - 1];
     int64_t span = static_cast<int64_t>(last.position) - points_[0].position;
     int64_t smallest_step = std::max<int64_t>(2, span / most_samples);
-    float density = sampling == adaptive_sampling + 1 ? 2 : sampling == adaptive_sampling + 2 ? 4 : 1;
+    float density = sampling == double_sampling ? 2 : sampling == quadruple_sampling ? 4 : 1;
     for (int64_t position = points_[0].position; position <= last.position;) {
         float value = *value_inside(points_, position);
         samples_.Add({static_cast<int>(position), value});

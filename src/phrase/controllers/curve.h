@@ -23,7 +23,8 @@ struct CurvePoint {
     bool operator==(const CurvePoint&) const = default;
 };
 
-// A moment that moved, together with what lies around it.
+// Where a note was and where it is now, in ticks: curves are stretched between such anchors to follow the
+// notes.
 struct CurveAnchor {
     int old_position;
     int new_position;
@@ -46,10 +47,15 @@ public:
     static constexpr uint8_t constant = 1; // plays constant_value in place of the points
     static constexpr uint8_t send_pending = 4; // the next playing begins with the value in force
 
+    // Values of `sampling`: how densely values are sent. Smaller ones mean every 2^sampling ticks.
+    static constexpr uint8_t adaptive_sampling = 16; // the steeper the curve, the more often
+    static constexpr uint8_t double_sampling = 17; // twice as often as that
+    static constexpr uint8_t quadruple_sampling = 18;
+
     explicit MIDICCCurve(int8_t curve_kind = -1);
 
     int8_t kind;
-    uint8_t sampling; // below 16 a grid of 2^sampling ticks; 16, 17, 18: 1, 2, 4 times what the slope asks
+    uint8_t sampling;
     uint8_t mode_flags = 0;
     float constant_value = 1;
     uint8_t stored_byte = 1; // these two mean nothing to us, but are stored
@@ -84,11 +90,11 @@ public:
 
     // Playing
 
-    // Sends what changes from tick `from` to tick `to`, both included, and takes what the sink has of this
-    // kind there away. `offset` is the tick at which the curve's owner starts.
+    // Sends the curve as MIDI messages from tick `from` to tick `to`, both included, in place of the sink's
+    // messages of this kind there. `offset` is the tick at which the curve's owner starts.
     void EmitEvents(int offset, int from, int to, MidiEventSink& sink);
 
-    // Works out ahead what EmitEvents would otherwise do, and allocate, when it first plays changed points.
+    // Computes the values to be sent. Call it after changing points, so that EmitEvents needn't allocate.
     void RenderSamples();
 
     // Storing. Points that are warped are stored as they were before. Reading gives 0 or -1.

@@ -109,8 +109,8 @@ public:
     // How many ticks to fill: its own length, else the instance's, else that of the list to be filled.
     int LengthToFill(PhraseInstance& instance, const controller_parameters& context, int list_length) const;
 
-    // Has a rhythm last that long: stretches, repeats or cuts it, as this controller says. One without a
-    // length only gets one.
+    // Stretches, repeats or cuts a rhythm to that many ticks, as this controller says. A rhythm without a
+    // length keeps its notes and just gets that length.
     void FitRhythm(PhraseNoteList& rhythm, int ticks, rnd_context& random) const;
 
     // Whether percussion tracks play what it makes. Of all other generators they take the rhythm alone.

@@ -11,7 +11,7 @@ class PhraseController;
 // Controllers are stored without their descriptions: each is read into a copy of the generator that its name
 // calls for. The buffers stand at the beginning of a controller's chunk.
 
-// The name that comes next. Empty-handed when there is no whole one left.
+// The name of the controller that comes next, without moving the buffer. Nothing when the data is cut short.
 std::optional<PString> peek_controller_name(const PBuffer& source);
 
 // A rhythm generator, also under a name that it had in older versions. One that nobody knows does nothing,

@@ -54,7 +54,7 @@ public:
     std::shared_ptr<const AudioSamples> audio_samples; // shared by copies
 
     bool IsGenerated() const { return flags & generated; }
-    bool LendsGenerators() const; // phrases that follow this one make notes of their own with them
+    bool LendsGenerators() const; // child instances generate their own notes with its generators
 
     // Copies all but the controllers: then this one has none.
     void AssignWithoutControllers(const PhraseDef& source);
@@ -63,7 +63,7 @@ public:
 
     void ApplyRhythmOptions(); // to rhythm_notes
     void NewRandomSeeds(); // the next generation gives something else
-    void ClearNoteMarks(); // highlighted, and silent beyond the chord
+    void ClearNoteMarks(); // takes note_highlighted and note_chord_only off the notes
 
     // Audio phrases
 

@@ -28,10 +28,10 @@ PhraseInstance::PhraseInstance(const PhraseDef& definition)
         mapping_notes = def.notes;
 }
 
-PhraseInstance::PhraseInstance(const PhraseInstance& source, bool with_history)
+PhraseInstance::PhraseInstance(const PhraseInstance& source, History with_history)
     : PhraseInstanceContent(source)
 {
-    if (!with_history)
+    if (with_history == History::left_out)
         return;
     std::lock_guard guard(source.history_lock);
     history = source.history;
@@ -68,11 +68,11 @@ int PhraseInstance::GetRootLength()
     return root->length;
 }
 
-void PhraseInstance::CropToNotes(bool keep_position)
+void PhraseInstance::CropToNotes(Crop crop)
 {
     if (editor_notes.events.IsEmpty())
         return;
-    if (!keep_position)
+    if (crop == Crop::to_quarter_notes)
         position += editor_notes.CropToEvents();
     length = editor_notes.length;
     def.length = length;
@@ -113,14 +113,14 @@ void PhraseInstance::FreezeFrom(const PhraseInstance& source)
     def.notes.events.RemoveIf([](const PhraseNoteEvent& event) { return event.flags & note_octave_copy; });
 }
 
-void PhraseInstance::MergePitchRange(bool of_editor_notes, int& lowest, int& highest)
+void PhraseInstance::MergePitchRange(List list, int& lowest, int& highest)
 {
-    NoteRange& range = of_editor_notes ? editor_range : events_range;
-    const NoteRange& other = of_editor_notes ? events_range : editor_range;
+    NoteRange& range = list == List::editor_notes ? editor_range : events_range;
+    const NoteRange& other = list == List::editor_notes ? events_range : editor_range;
     if (range.highest < range.lowest && other.lowest < other.highest)
         range = other;
     if (range.highest < range.lowest)
         return;
-    lowest = lowest == 255 ? range.lowest : std::min<int>(lowest, range.lowest);
-    highest = highest == 255 ? range.highest : std::max<int>(highest, range.highest);
+    lowest = lowest == no_pitch_yet ? range.lowest : std::min<int>(lowest, range.lowest);
+    highest = highest == no_pitch_yet ? range.highest : std::max<int>(highest, range.highest);
 }

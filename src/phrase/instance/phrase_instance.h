@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <mutex>
+#include <optional>
 #include <span>
 
 class MidiEventSink;
@@ -21,7 +22,8 @@ class PhraseInstance;
 class PhraseTrack;
 struct controller_parameters;
 
-// What an instance hands on to its copies. Times are in ticks.
+// The part of a PhraseInstance that is copied with it: its definition, place, notes, variations and harmony
+// settings. Times are in ticks.
 struct PhraseInstanceContent {
     enum Kind { plain_kind = 3, edited_kind = 6 };
     enum VoiceLeading { no_voice_leading, nearest_scale_tone, scale_tone_above, scale_tone_below };
@@ -44,12 +46,12 @@ struct PhraseInstanceContent {
         PString text{};
     };
 
-    // Of resolved notes; without any the lowest is above the highest
+    // The highest and lowest resolved MIDI note. Without notes, `lowest` is above `highest`.
     struct NoteRange {
         int16_t highest = 0;
         int16_t lowest = 256;
 
-        void Widen(int note); // what is far from all that can be heard doesn't count
+        void Widen(int note); // ignores notes far outside the MIDI range
     };
 
     int kind = plain_kind;
@@ -71,7 +73,7 @@ struct PhraseInstanceContent {
 
     int voice_leading_mode = no_voice_leading;
     int transposition = 0; // these two make a Transposition
-    int transposition_mode = Transposition::sorted_inversions;
+    Transposition::Mode transposition_mode = Transposition::sorted_inversions;
     int auto_transpose_mode = no_auto_transposition; // how the track chooses the transposition
     Voicing voicing;
     bool use_own_chord = false; // in place of the song's, like the scale
@@ -96,13 +98,18 @@ struct PhraseInstanceContent {
 // Rendering goes in steps: Generate fills `events`, ApplyControllers changes them, ResolveNotes gives them
 // their MIDI notes, UpdateExtent ends it, and EmitEvents plays them.
 //
-// An instance with a parent plays what that one made. The root of the chain of parents says how long all of
-// them are.
+// An instance with a parent plays the parent's notes, and is as long as the topmost of its parents.
 class PhraseInstance : public PhraseInstanceContent {
 public:
+    // Which of an instance's two lists of notes a call works on
+    enum class List { events, editor_notes };
+
+    // Whether a copy gets the earlier definitions too
+    enum class History { copied, left_out };
+
     PhraseInstance();
     explicit PhraseInstance(const PhraseDef& definition);
-    PhraseInstance(const PhraseInstance& source, bool with_history = true);
+    PhraseInstance(const PhraseInstance& source, History with_history = History::copied);
     PhraseInstance& operator=(const PhraseInstance& source); // keeps what belongs to this instance alone
     ~PhraseInstance();
 
@@ -113,12 +120,12 @@ public:
     int tag = 0; // stored with the instance
     bool inherit_definition_notes = false; // from the parent, in place of its events
     int placed_position = 0; // where the track put it
-    const PhraseDef* source_def = nullptr; // of a container, that this was made from; only to be compared
+    const PhraseDef* source_def = nullptr; // the container's phrase it came from; compare only
     bool marked = false; // selected as a whole
     bool needs_track_variations = true; // Generate sets it, the track clears it when they have run
     int rendered_start = 0; // what the events cover: see UpdateExtent
     int rendered_end = 0;
-    PhraseNoteList baked_events; // these two the track captured after resolving them
+    PhraseNoteList baked_events; // these two: copies of the resolved events, made by the track
     PhraseNoteList baked_events_alt;
 
     // Earlier definitions of a generated phrase. The lock guards them: instances are copied and stored while
@@ -131,14 +138,23 @@ public:
 
     // Lengths and lists
 
-    int GetRootLength(); // a length of 0 takes that of the definition first
+    int GetRootLength(); // the length of the topmost parent; one of 0 is set to its definition's first
     void CopyDefinitionNotes() { editor_notes = def.notes; }
-    void CropToNotes(bool keep_position); // editor_notes; else to whole quarter notes around them
     void SetAnticipationOffsets(); // definition notes just before a beat count as played early
-    void FreezeFrom(const PhraseInstance& source); // becomes a plain phrase of what was captured there
 
-    // Widens the two by the notes of that list; 255 = not set yet.
-    void MergePitchRange(bool of_editor_notes, int& lowest, int& highest);
+    // Gives the phrase the length of its editor_notes.
+    enum class Crop {
+        keep_position,
+        to_quarter_notes, // first cuts the silence before and behind them, in whole quarter notes
+    };
+    void CropToNotes(Crop crop);
+
+    // Becomes a phrase without generator or parent whose stored notes are the source's baked events.
+    void FreezeFrom(const PhraseInstance& source);
+
+    // Widens `lowest` and `highest` to take in the resolved notes of the list. Start both at no_pitch_yet.
+    static constexpr int no_pitch_yet = 255;
+    void MergePitchRange(List list, int& lowest, int& highest);
 
     // Rendering. Without a context it is what the track says, or C major for a phrase that stands alone.
 
@@ -146,28 +162,27 @@ public:
     void GenerateWithParents(const controller_parameters* context = nullptr); // editor_notes
     void ApplyControllers(const controller_parameters& context); // but those that run last
 
-    // Gives the notes that nominally begin in the span, from a tick of the instance on, their MIDI notes.
-    // Without a chord it is C major, without a scale nothing happens. `beyond_chord`: note_chord_only notes
-    // sound too.
+    // Resolves the notes that nominally begin within `span` ticks from tick `from` of the instance: each gets
+    // its MIDI note in this chord and scale. A null chord is C major; with a null scale nothing happens.
     struct Resolving {
-        bool of_editor_notes = false;
-        bool beyond_chord = false;
+        List list = List::events;
+        bool beyond_chord = false; // note_chord_only notes that the chord lacks sound too
     };
-    void ResolveNotes(
-        int from, int span, const MyChord* in_chord, const Scale* in_scale, Resolving how = {false, false});
+    void ResolveNotes(int from, int span, const MyChord* in_chord, const Scale* in_scale,
+        Resolving how = {List::events, false});
 
     // The same for the whole phrase: each note takes the harmony in which it nominally begins.
-    void ResolveNotes(std::span<const HarmonySegment> harmony, bool of_editor_notes = false);
+    void ResolveNotes(std::span<const HarmonySegment> harmony, List list = List::events);
 
-    // Octave copies of chord notes, where the chord's voicing offers them. The notes are resolved.
+    // Doubles chord notes in the other octaves that the chord's voicing offers. Resolve the notes first.
     void AddVoicingAlternatives(std::span<const HarmonySegment> harmony);
 
-    // Resolves the notes again, with each chord where it lies nearest to the first one. Does what
-    // voice_leading_mode says with melody notes outside the scale.
+    // Resolves the notes again, with each chord in the inversion that lies nearest to the first chord, and
+    // moves melody notes into the scale as voice_leading_mode says.
     void ApplyVoiceLeading(std::span<const HarmonySegment> harmony);
 
-    // Names the pitches of the definition's notes in another way: they go on sounding as they do. It ends the
-    // transposition. Notes just before a beat now count as played early.
+    // Turns the definition's notes into chord tones, scale degrees or another kind, without changing how they
+    // sound in this harmony. The transposition becomes 0, and notes just before a beat count as played early.
     void ChangePitchKind(PitchKind pitch_kind, std::span<const HarmonySegment> harmony);
 
     // Playing
@@ -176,23 +191,32 @@ public:
     // playing them.
     void UpdateExtent();
 
-    int AccentVelocity(uint8_t level) const; // as the track's "Expression" has it
+    int AccentVelocity(uint8_t level) const; // the MIDI velocity, by the track's "Expression"
 
-    // What happens from one tick of the song up to another. Notes and key switches that began before end
-    // here.
+    // Sends the MIDI messages from one tick of the song up to another, with the ends of notes and key
+    // switches that began earlier.
     void EmitEvents(int from, int to, MidiEventSink& sink);
 
-    // Automatic transposition: moves the phrase until it lies best, and tells the track when that changed
-    // something.
+    // Transposing. A change has the track render again. Without a mode the instance keeps its own.
 
-    void SetTransposition(int amount, int mode); // 128 and above: stays; a negative mode, too
-    int FitHighestNote(float target_pitch, int mode); // gives the amount; 0 without a track
-    void FitAveragePitch(float target_pitch, const MyChord* in_chord, const Scale* in_scale);
-    void MatchPitchesTo(PhraseInstance& previous, const MyChord* in_chord, const Scale* in_scale);
-    void FollowParameterCurve(const PhraseController& envelope); // becomes its first parameter's melody
+    // An amount of keep_transposition or more changes only the mode.
+    static constexpr int keep_transposition = 128;
+    void SetTransposition(int amount, std::optional<Transposition::Mode> mode = {});
 
-    // As FitHighestNote for a part of the phrase, but changes nothing.
+    // Transposes so that the highest note lies nearest to the target. Gives the amount; 0 without a track.
+    int FitHighestNote(float target_pitch, std::optional<Transposition::Mode> mode = {});
+
+    // The amount that would do so for a part of the phrase. Changes nothing.
     int FitHighestNoteInWindow(float target_pitch, int from, int span) const;
+
+    // Transposes so that the average of the notes lies nearest to the target.
+    void FitAveragePitch(float target_pitch, const MyChord* in_chord, const Scale* in_scale);
+
+    // Transposes so that the first notes lie nearest to the last notes of the previous phrase.
+    void MatchPitchesTo(PhraseInstance& previous, const MyChord* in_chord, const Scale* in_scale);
+
+    // Keeps the rhythm, and takes the pitches from the curve of the envelope's first parameter.
+    void FollowParameterCurve(const PhraseController& envelope);
 
     // Drums keep their meaning when the track changes to another map: first list what is used, then convert.
 

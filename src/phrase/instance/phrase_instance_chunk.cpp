@@ -19,7 +19,7 @@ void write_settings(const PhraseInstance& instance, PBuffer& target)
     target.WriteInt32(instance.length);
     target.WriteInt64(0);
     target.WriteInt32(instance.transposition);
-    target.WriteInt32(instance.transposition_mode);
+    target.WriteInt32(static_cast<int>(instance.transposition_mode));
     target.WriteInt32(instance.id);
     target.WriteInt32(instance.parent ? instance.parent->id : 0);
     for (int key : instance.articulation_source)
@@ -49,7 +49,7 @@ void read_settings(PhraseInstance& instance, PBuffer& source)
     instance.length = read_ticks(source);
     source.ReadInt64();
     instance.transposition = source.ReadInt32();
-    instance.transposition_mode = source.ReadInt32();
+    instance.transposition_mode = static_cast<Transposition::Mode>(source.ReadInt32());
     instance.id = source.ReadInt32();
     instance.parent_id = source.ReadInt32();
     for (int& key : instance.articulation_source)
@@ -159,7 +159,7 @@ void PhraseInstance::Write(PBuffer& target) const
 
 int PhraseInstance::Read(PBuffer& source)
 {
-    PhraseInstance read(*this, false);
+    PhraseInstance read(*this, History::left_out);
     read.tag = tag;
     if (read_content(read, source) != 0)
         return -1;

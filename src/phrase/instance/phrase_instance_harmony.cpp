@@ -44,9 +44,9 @@ void set_note(PhraseNoteEvent& event, const ResolvedPitch& resolved, const Harmo
     event.pitch_class_kind = resolved.pitch_class_kind;
 
     const PitchClassNumbers& entry = numbers[pitch_class(resolved.note)];
-    if (resolved.pitch_class_kind == 0) {
+    if (resolved.pitch_class_kind == ResolvedPitch::outside_harmony) {
         event.pitch_class_index = static_cast<uint8_t>(resolved.note);
-    } else if (resolved.pitch_class_kind == 1) {
+    } else if (resolved.pitch_class_kind == ResolvedPitch::in_scale) {
         event.pitch_class_index = static_cast<uint8_t>(entry.scale_degree);
     } else if (entry.tone >= 0) {
         event.pitch_class_index = static_cast<uint8_t>(entry.tone);
@@ -57,10 +57,12 @@ void set_note(PhraseNoteEvent& event, const ResolvedPitch& resolved, const Harmo
 // Resolves notes against one chord, whose notes are built, and one scale.
 class Resolution {
 public:
-    Resolution(const PhraseInstance& instance, const MyChord& chord, const Scale& scale, bool beyond_chord)
+    Resolution(
+        const PhraseInstance& instance, const MyChord& chord, const Scale& scale, bool beyond_chord = false)
         : resolver_(PitchResolver::ForPhrase(chord, scale,
             Transposition(instance.transposition_mode, instance.transposition),
-            instance.track && instance.track->HasGuitarVoicing(), beyond_chord)),
+            {.keep_voicing = instance.track && instance.track->HasGuitarVoicing(),
+                .sound_beyond_chord = beyond_chord})),
           numbers_(number_pitch_classes(chord, scale))
     {
     }
@@ -83,7 +85,7 @@ std::vector<Resolution> resolutions_for(
     std::vector<Resolution> resolutions;
     resolutions.reserve(harmony.size());
     for (const HarmonySegment& segment : harmony)
-        resolutions.emplace_back(instance, segment.chord, segment.scale, false);
+        resolutions.emplace_back(instance, segment.chord, segment.scale);
     return resolutions;
 }
 
@@ -154,10 +156,10 @@ void PhraseInstance::ResolveNotes(
         return;
     const Resolution resolution(*this, built, *in_scale, how.beyond_chord);
 
-    PhraseNoteList& list = how.of_editor_notes ? editor_notes : events;
-    NoteRange& range = how.of_editor_notes ? editor_range : events_range;
-    list.ResetVelocities();
-    for (PhraseNoteEvent& event : list.events) {
+    PhraseNoteList& notes = how.list == List::editor_notes ? editor_notes : events;
+    NoteRange& range = how.list == List::editor_notes ? editor_range : events_range;
+    notes.ResetVelocities();
+    for (PhraseNoteEvent& event : notes.events) {
         int64_t offset = static_cast<int64_t>(event.NominalPosition()) - from;
         bool sounds_into_song = position + event.start < 0 && position + event.End() > 0;
         if ((offset >= 0 && offset < span) || sounds_into_song)
@@ -165,14 +167,14 @@ void PhraseInstance::ResolveNotes(
     }
 }
 
-void PhraseInstance::ResolveNotes(std::span<const HarmonySegment> harmony, bool of_editor_notes)
+void PhraseInstance::ResolveNotes(std::span<const HarmonySegment> harmony, List list)
 {
     const std::vector<Resolution> resolutions = resolutions_for(*this, harmony);
-    PhraseNoteList& list = of_editor_notes ? editor_notes : events;
-    NoteRange& range = of_editor_notes ? editor_range : events_range;
+    PhraseNoteList& notes = list == List::editor_notes ? editor_notes : events;
+    NoteRange& range = list == List::editor_notes ? editor_range : events_range;
     range = {};
-    list.ResetVelocities();
-    for_each_in_harmony(list, position, harmony, [&](PhraseNoteEvent& event, size_t segment) {
+    notes.ResetVelocities();
+    for_each_in_harmony(notes, position, harmony, [&](PhraseNoteEvent& event, size_t segment) {
         if (!harmony[segment].chord.voiced_notes.IsEmpty())
             resolutions[segment].Resolve(event, range);
     });

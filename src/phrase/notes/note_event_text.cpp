@@ -38,7 +38,7 @@ PString base_text(const PhraseNoteEvent& event, const Scale& scale)
     if (event.flags & note_bass)
         return "Bass";
     if (event.flags & note_absolute)
-        return note_name_with_octave(event.note, &scale, true);
+        return note_name_with_octave(event.note, &scale, Accidentals::unicode);
     return "Error";
 }
 

@@ -141,6 +141,6 @@ void PhraseInstance::ConvertForNewDrumMap(const drummap& map)
         if (track)
             track->InvalidateAll();
     } else if (drums.Count() == 1) {
-        SetTransposition(transposition + moves[drums[0].note], -1);
+        SetTransposition(transposition + moves[drums[0].note]);
     }
 }

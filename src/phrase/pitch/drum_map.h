@@ -20,6 +20,6 @@ struct drummap {
     // The first enabled one on that note, or null.
     const drumpreset* FindByNote(int note) const;
 
-    // The one whose name says the same in other words, or null: "Bass Drum 1" finds "BD1".
+    // The drum of that name, however it is spelled or abbreviated, or null: "Bass Drum 1" finds "BD1".
     const drumpreset* FindByName(const PString& drum_name) const;
 };

@@ -9,7 +9,8 @@ class MyChord;
 class Scale;
 struct PhraseNoteEvent;
 
-// The pitch of a note as the harmony names it: what a PhraseNoteEvent has in its fields of the same names.
+// A pitch that follows the harmony, such as "the second chord tone, an octave up". A PitchResolver turns it
+// into a MIDI note. The fields are those of a PhraseNoteEvent.
 struct PitchReference {
     uint32_t flags = 0;
     int8_t pitch_index = 0;
@@ -19,10 +20,11 @@ struct PitchReference {
 
     bool operator==(const PitchReference&) const = default;
 
-    // Only selection and lock stay of the event's own flags.
+    // Gives the event this pitch. Of its own flags it keeps only selection and lock.
     void ApplyTo(PhraseNoteEvent& event) const;
 };
 
+// What a pitch reference counts from.
 enum class PitchKind {
     scale_degree,
     chord_tone, // the nearest one, and semitones beside it
@@ -32,9 +34,9 @@ enum class PitchKind {
     absolute,
 };
 
-// Names a MIDI note within a harmony, so that it resolves to the same note there. The chord's notes must be
-// built. Without what the kind counts from, the next that there is stands in: the bass for chord tones, the
-// MIDI note for the others. Both chord and scale may be null.
+// The pitch reference that resolves to this MIDI note in this chord and scale. The chord's notes must be
+// built. Chord and scale may be null or empty: chord tones then fall back to the bass, and the other kinds to
+// an absolute note.
 PitchReference encode_note_as_pitch_reference(
     PitchKind kind, int note, const MyChord* chord, const Scale* scale);
 

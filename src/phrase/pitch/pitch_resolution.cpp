@@ -42,7 +42,7 @@ void invert(std::span<int> notes, Transposition transposition)
 
 }
 
-Transposition::Transposition(int transposition_mode, int semitones) : mode(transposition_mode)
+Transposition::Transposition(Mode transposition_mode, int semitones) : mode(transposition_mode)
 {
     constexpr int farthest = 1200; // files may say anything
     amount = std::clamp(semitones, -farthest, farthest);
@@ -60,6 +60,8 @@ void transpose_voicing(std::span<int> notes, Transposition transposition)
     case Transposition::octaves:
         for (int& note : notes)
             note += 12 * nearest_octaves(transposition.amount);
+        break;
+    case Transposition::none:
         break;
     }
 }
@@ -135,14 +137,14 @@ PitchResolver PitchResolver::ForNotes(const MyChord& chord, const Scale& scale, 
     return resolver;
 }
 
-PitchResolver PitchResolver::ForPhrase(const MyChord& chord, const Scale& scale, Transposition transposition,
-    bool keep_voicing, bool sound_beyond_chord)
+PitchResolver PitchResolver::ForPhrase(
+    const MyChord& chord, const Scale& scale, Transposition transposition, PhraseResolving how)
 {
     PitchResolver resolver(chord, scale, transposition);
-    if (!keep_voicing)
+    if (!how.keep_voicing)
         transpose_voicing(resolver.voicing_, transposition);
     resolver.bass_ += 12 * floor_div(transposition.amount, 12);
-    resolver.sound_beyond_chord_ = sound_beyond_chord;
+    resolver.sound_beyond_chord_ = how.sound_beyond_chord;
     return resolver;
 }
 
@@ -155,7 +157,10 @@ ResolvedPitch PitchResolver::Resolve(const PhraseNoteEvent& event) const
     if (event.flags & note_fit_to_scale)
         pitch = FitToScale(pitch, event.flags & note_ties_go_up);
     resolved.note = pitch + 12 * event.octave_offset;
-    resolved.pitch_class_kind = chord_mask_ & pitch_class_bit(pitch) ? 2 : IsInScale(pitch) ? 1 : 0;
+    if (chord_mask_ & pitch_class_bit(pitch))
+        resolved.pitch_class_kind = ResolvedPitch::in_chord;
+    else if (IsInScale(pitch))
+        resolved.pitch_class_kind = ResolvedPitch::in_scale;
     return resolved;
 }
 

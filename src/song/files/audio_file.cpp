@@ -217,12 +217,12 @@ AiffReader::AiffReader(platform::File file) : AudioFileReader(std::move(file))
 
 }
 
-std::unique_ptr<AudioFile> SongAudio::OpenFile(const PString& path, bool is_aiff)
+std::unique_ptr<AudioFile> SongAudio::OpenFile(const PString& path, AudioFile::Type type)
 {
     platform::File file(path.CStr(), platform::OpenMode::read);
     if (!file)
         return nullptr;
-    if (is_aiff)
+    if (type == AudioFile::Type::aiff)
         return std::make_unique<AiffReader>(std::move(file));
     return std::make_unique<WavReader>(std::move(file));
 }

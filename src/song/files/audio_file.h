@@ -6,6 +6,6 @@
 // frames.
 class SongAudio : public AudioServices {
 public:
-    std::unique_ptr<AudioFile> OpenFile(const PString& path, bool is_aiff) override;
+    std::unique_ptr<AudioFile> OpenFile(const PString& path, AudioFile::Type type) override;
     int TransportSampleRate() override;
 };

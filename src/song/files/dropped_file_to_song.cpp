@@ -43,7 +43,7 @@ void read_marker_chords(const MidiFileImport& file, int begin, TObjectList<MyCho
 // Of those that fit the notes equally well, one with the chord that the song begins with as its tonic.
 Scale find_scale(const PitchClassWeights& weights, const TObjectList<MyChord*>& chords)
 {
-    constexpr int families = scale_family_major_minor | scale_family_harmonic | scale_family_melodic;
+    constexpr ScaleFamilies families = {.major_minor = true, .harmonic = true, .melodic = true};
     TObjectList<Scale*> scales;
     find_best_fitting_scales(weights, families, scales);
     for (const Scale* scale : scales) {
@@ -103,7 +103,8 @@ void MidiImportContext::Analyse(Song& song, int begin) const
     TObjectList<MyChord*> chords;
     read_marker_chords(file_, begin, chords);
     if (chords.IsEmpty())
-        detect_chords(notes, 0, -1, chords, root.time_signature, chord_detection_drops_2_percent, &weights);
+        detect_chords(notes, 0, -1, chords, root.time_signature,
+            {.passing_notes = PassingNotes::below_2_percent}, &weights);
 
     root.scale = find_scale(weights, chords);
     root.chord = root.scale.GetTonicChord();

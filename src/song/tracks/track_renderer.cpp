@@ -221,7 +221,7 @@ void TrackRenderer::Transpose(PhraseInstance& instance, std::span<const HarmonyS
         }
         break;
     case PhraseInstance::highest_note_on_envelope:
-        instance.FitHighestNote(pitch, instance.transposition_mode);
+        instance.FitHighestNote(pitch);
         break;
     case PhraseInstance::average_on_envelope:
         instance.FitAveragePitch(pitch, chord, scale);
@@ -326,6 +326,6 @@ void TrackRenderer::RenderEditorNotes(PhraseInstance& instance)
         }
         harmony = own_harmony_;
     }
-    instance.ResolveNotes(harmony, true);
+    instance.ResolveNotes(harmony, PhraseInstance::List::editor_notes);
     apply_default_expression(instance.editor_notes);
 }

@@ -10,7 +10,7 @@ using ChordSymbols = ShippedLibraries;
 // The symbol of a chord with everything that can be read back.
 static std::string symbol_of(const MyChord& chord)
 {
-    return chord.FormatName(chord_naming_as_stored, nullptr, {.octave = true}).CStr();
+    return chord.FormatName(ChordNaming::as_stored, nullptr, {.octave = true}).CStr();
 }
 
 static std::vector<std::string> aliases_of(const MyChord& chord)
@@ -75,7 +75,7 @@ TEST_F(ChordSymbols, ReadNumeralsWhoseSizeSaysMajorOrMinor)
     for (const char* text : {"IM7", "II7", "ii7", "iii", "iii9", "IV6", "iv6", "V9", "vi11", "vii◦", "vii◦7",
              "viiø7", "III+", "III+7", "iM7", "iadd9", "vii9b5"}) {
         MyChord chord = MyChord::FromText(text);
-        EXPECT_EQ(chord.FormatName(chord_naming_qualities, nullptr, {}), text);
+        EXPECT_EQ(chord.FormatName(ChordNaming::qualities, nullptr, {}), text);
     }
 }
 
@@ -189,7 +189,7 @@ TEST_F(ChordSymbols, KeepTheVoicing)
 TEST_F(ChordSymbols, ReadChordsThatOnlyTheirIntervalsName)
 {
     for (std::vector<uint8_t> notes : {std::vector<uint8_t>{61, 62, 68}, {50, 57, 80}}) {
-        MyChord chord = chord_library->FindOrCreateByNotes(notes, false, false);
+        MyChord chord = chord_library->FindOrCreateByNotes(notes);
         MyChord read = MyChord::FromText(symbol_of(chord));
         EXPECT_EQ(read.root, chord.root);
         EXPECT_EQ(read.intervals, chord.intervals) << symbol_of(chord);
@@ -237,58 +237,60 @@ TEST_F(ChordSymbols, NameTheRootInFourWays)
 {
     Scale major = Scale::FromName("Major");
     Scale minor = Scale::FromName("Minor");
+    using enum ChordNaming;
     struct Case {
         const char* text;
-        int naming;
+        ChordNaming naming;
         const Scale* scale;
         const char* symbol;
         const char* name;
     };
     const Case cases[] = {
-        {"#IVm7/V", 0, &major, "F#m7/G", "F# Minor 7th/G"},
-        {"#IVm7/V", 0, nullptr, "#IVm7/V", "#IV Minor 7th/V"},
-        {"#IVm7/bV", 1, &major, "#IVm7/bV", "#IV Minor 7th/bV"},
-        {"#IVm7/bV", 15, nullptr, "#IVm7/bV", "#IV Minor 7th/bV"},
-        {"#IVm7/bV", -1, nullptr, "#IVm7/bV", "#IV Minor 7th/bV"},
-        {"#IVm7/V", 2, &major, "#iv7/V", "iv Minor 7th/V"},
-        {"VIIdim", 2, &major, "vii◦", "vii Diminished"},
-        {"VIIm7b5", 2, &major, "viiø7", "vii Half-Diminished 7th"},
-        {"VIIm9b5", 2, &major, "vii9b5", "vii Minor 9th Flat 5th"},
-        {"IM7", 2, &major, "IM7", "I Major 7th"},
-        {"IIIm", 2, &major, "iii", "iii Minor"},
-        {"IIIaug7", 2, &major, "III+7", "III Augmented 7th"},
-        {"Isus4", 2, &major, "isus4", "i Sus 4"},
-        {"VIm7", 3, &major, "Tpm7", "Tp Minor 7th"},
-        {"VIM7", 3, &minor, "tPM7", "tP Major 7th"},
-        {"IIm7/V", 4, &major, "m7", "Minor 7th"},
+        {"#IVm7/V", notes, &major, "F#m7/G", "F# Minor 7th/G"},
+        {"#IVm7/V", notes, nullptr, "#IVm7/V", "#IV Minor 7th/V"},
+        {"#IVm7/bV", degrees, &major, "#IVm7/bV", "#IV Minor 7th/bV"},
+        {"#IVm7/bV", as_stored, nullptr, "#IVm7/bV", "#IV Minor 7th/bV"},
+        {"#IVm7/V", qualities, &major, "#iv7/V", "iv Minor 7th/V"},
+        {"VIIdim", qualities, &major, "vii◦", "vii Diminished"},
+        {"VIIm7b5", qualities, &major, "viiø7", "vii Half-Diminished 7th"},
+        {"VIIm9b5", qualities, &major, "vii9b5", "vii Minor 9th Flat 5th"},
+        {"IM7", qualities, &major, "IM7", "I Major 7th"},
+        {"IIIm", qualities, &major, "iii", "iii Minor"},
+        {"IIIaug7", qualities, &major, "III+7", "III Augmented 7th"},
+        {"Isus4", qualities, &major, "isus4", "i Sus 4"},
+        {"VIm7", functions, &major, "Tpm7", "Tp Minor 7th"},
+        {"VIM7", functions, &minor, "tPM7", "tP Major 7th"},
+        {"IIm7/V", without_root, &major, "m7", "Minor 7th"},
         // With a scale, notes become degrees
-        {"Dm7/G", 0, &major, "Dm7/G", "D Minor 7th/G"},
-        {"Dm7/G", 1, &major, "IIm7/V", "II Minor 7th/V"},
-        {"Dm7/G", 2, &major, "IIm7/V", "II Minor 7th/V"},
-        {"Dm7/G", 15, &major, "Dm7/G", "D Minor 7th/G"},
-        {"Dm7/G", 2, nullptr, "Dm7/G", "D Minor 7th/G"},
+        {"Dm7/G", notes, &major, "Dm7/G", "D Minor 7th/G"},
+        {"Dm7/G", degrees, &major, "IIm7/V", "II Minor 7th/V"},
+        {"Dm7/G", qualities, &major, "IIm7/V", "II Minor 7th/V"},
+        {"Dm7/G", as_stored, &major, "Dm7/G", "D Minor 7th/G"},
+        {"Dm7/G", qualities, nullptr, "Dm7/G", "D Minor 7th/G"},
     };
     for (const Case& test : cases) {
         MyChord chord = MyChord::FromText(test.text);
-        EXPECT_EQ(chord.FormatName(test.naming, test.scale, {}), test.symbol) << test.text << test.naming;
-        EXPECT_EQ(chord.GetName(test.naming, test.scale), test.name) << test.text << test.naming;
+        EXPECT_EQ(chord.FormatName(test.naming, test.scale, {}), test.symbol)
+            << test.text << static_cast<int>(test.naming);
+        EXPECT_EQ(chord.GetName(test.naming, test.scale), test.name)
+            << test.text << static_cast<int>(test.naming);
     }
 }
 
 TEST_F(ChordSymbols, NameOctavesAndAccidentalsAsWished)
 {
     MyChord chord = MyChord::FromText("C3");
-    EXPECT_EQ(chord.GetName(chord_naming_notes, nullptr), "C3 Major");
-    EXPECT_EQ(chord.GetName(chord_naming_as_stored, nullptr), "C Major");
-    EXPECT_EQ(chord.GetName(chord_naming_as_stored | chord_naming_with_octave, nullptr), "C3 Major");
-    EXPECT_EQ(chord.FormatName(chord_naming_notes, nullptr, {}), "C");
+    EXPECT_EQ(chord.GetName(ChordNaming::notes, nullptr), "C3 Major");
+    EXPECT_EQ(chord.GetName(ChordNaming::as_stored, nullptr), "C Major");
+    EXPECT_EQ(chord.GetName(ChordNaming::as_stored, nullptr, MyChord::ShowOctave::always), "C3 Major");
+    EXPECT_EQ(chord.FormatName(ChordNaming::notes, nullptr, {}), "C");
 
     chord = MyChord::FromText("Dbm7b5/Eb [3rd up]");
-    EXPECT_EQ(chord.FormatName(chord_naming_notes, nullptr, {.unicode = true}), "D♭m7♭5/E♭ [3RD UP]");
-    EXPECT_EQ(chord.FormatName(chord_naming_notes, nullptr, {.bass = false, .voicing = false}), "Dbm7b5");
-    EXPECT_EQ(chord.SymbolWithAlias(2, true, nullptr), "Db-7b5/Eb");
-    EXPECT_EQ(chord.SymbolWithAlias(5, true, nullptr), "");
-    EXPECT_EQ(MyChord().GetName(0, nullptr), "");
+    EXPECT_EQ(chord.FormatName(ChordNaming::notes, nullptr, {.unicode = true}), "D♭m7♭5/E♭ [3RD UP]");
+    EXPECT_EQ(chord.FormatName(ChordNaming::notes, nullptr, {.bass = false, .voicing = false}), "Dbm7b5");
+    EXPECT_EQ(chord.SymbolWithAlias(2, MyChord::ShowBass::yes, nullptr), "Db-7b5/Eb");
+    EXPECT_EQ(chord.SymbolWithAlias(5, MyChord::ShowBass::yes, nullptr), "");
+    EXPECT_EQ(MyChord().GetName(ChordNaming::notes, nullptr), "");
 }
 
 TEST(IntervalToDegreeNumber, CountsLikeChordSymbols)

@@ -42,7 +42,7 @@ using Notes = std::vector<int>;
 TEST(MyChord, ComesFromMidiNotes)
 {
     const int16_t notes[] = {64, 67, 72};
-    MyChord chord = MyChord::FromNotes("Test", notes, true);
+    MyChord chord = MyChord::FromMidiNotes("Test", notes);
     EXPECT_EQ(chord.root, 4);
     EXPECT_EQ(chord.octave, 5);
     EXPECT_EQ(chord.intervals, (decltype(chord.intervals){0, 3, 8}));

@@ -53,10 +53,13 @@ static std::string broken(const std::string& names)
     return voice;
 }
 
+constexpr ChordDetectionOptions by_bars = {.passing_notes = PassingNotes::below_2_percent};
+constexpr ChordDetectionOptions by_beats = {.passing_notes = PassingNotes::below_2_percent, .in_beats = true};
+
 class ChordDetection : public ShippedLibraries {
 protected:
     // The chords with their lengths in eighths: "C:8 G7:4".
-    std::string Detect(const Notes& notes, int options = chord_detection_drops_2_percent,
+    std::string Detect(const Notes& notes, ChordDetectionOptions options = by_bars,
         const PitchClassWeights* context = nullptr, TimeSignature signature = common_time)
     {
         detect_chords(notes, 0, -1, chords_, signature, options, context);
@@ -66,7 +69,7 @@ protected:
             EXPECT_EQ(chord->position, position);
             position += chord->length;
             text << (chord->position == 0 ? "" : " ")
-                 << chord->FormatName(chord_naming_notes, nullptr, {}).CStr() << ":"
+                 << chord->FormatName(ChordNaming::notes, nullptr, {}).CStr() << ":"
                  << static_cast<double>(chord->length) / eighth;
         }
         return text.str();
@@ -74,7 +77,7 @@ protected:
 
     std::string DetectInBeats(const Notes& notes, TimeSignature signature = common_time)
     {
-        return Detect(notes, chord_detection_drops_2_percent + chord_detection_in_beats, &c_major, signature);
+        return Detect(notes, by_beats, &c_major, signature);
     }
 
     TObjectList<MyChord*> chords_;
@@ -124,8 +127,8 @@ TEST_F(ChordDetection, CallsAClusterCMajor)
 TEST_F(ChordDetection, CompletesFewNotesOfBlockChordsByTheContext)
 {
     Notes notes = music({"C4+E4+G4+C5:2 D4:2 F4:2 E4+G4:2 A3+C4:2"});
-    EXPECT_EQ(Detect(notes, 1, &c_major), "C:2 Dm:2 F:2 Em:2 Am:2");
-    EXPECT_EQ(Detect(notes, 1, nullptr), "C:2 D:2 F:2 Em:2 Am:2");
+    EXPECT_EQ(Detect(notes, by_bars, &c_major), "C:2 Dm:2 F:2 Em:2 Am:2");
+    EXPECT_EQ(Detect(notes, by_bars, nullptr), "C:2 D:2 F:2 Em:2 Am:2");
 }
 
 TEST_F(ChordDetection, CutsBrokenChordsIntoBars)
@@ -138,20 +141,20 @@ TEST_F(ChordDetection, CutsBrokenChordsIntoBars)
 TEST_F(ChordDetection, LeavesOutPassingNotesAsFarAsWished)
 {
     Notes notes = music({"C4:4 E4:2 G4:1 B4:1"});
-    EXPECT_EQ(Detect(notes, chord_detection_drops_5_percent), "CM7:8");
-    EXPECT_EQ(Detect(notes, chord_detection_drops_20_percent), "C:8");
+    EXPECT_EQ(Detect(notes, {.passing_notes = PassingNotes::below_5_percent}), "CM7:8");
+    EXPECT_EQ(Detect(notes, {.passing_notes = PassingNotes::below_20_percent}), "C:8");
     notes.back().end -= 100;
-    EXPECT_EQ(Detect(notes, chord_detection_drops_2_percent), "CM7:8");
-    EXPECT_EQ(Detect(notes, chord_detection_drops_5_percent), "C:8");
+    EXPECT_EQ(Detect(notes, by_bars), "CM7:8");
+    EXPECT_EQ(Detect(notes, {.passing_notes = PassingNotes::below_5_percent}), "C:8");
 }
 
 TEST_F(ChordDetection, GivesFifthsTheThirdOfTheContext)
 {
     Notes notes = music({"C4:4 G4:4"});
-    EXPECT_EQ(Detect(notes, chord_detection_of_thirds, &c_major), "C:8");
-    EXPECT_EQ(Detect(notes, chord_detection_of_thirds, &c_minor), "Cm:8");
-    EXPECT_EQ(Detect(notes, chord_detection_of_thirds), "C5:8");
-    EXPECT_EQ(Detect(notes, chord_detection_of_two_notes, &c_minor), "C5:8");
+    EXPECT_EQ(Detect(notes, {.add_thirds = true}, &c_major), "C:8");
+    EXPECT_EQ(Detect(notes, {.add_thirds = true}, &c_minor), "Cm:8");
+    EXPECT_EQ(Detect(notes, {.add_thirds = true}), "C5:8");
+    EXPECT_EQ(Detect(notes, {.two_note_chords = true}, &c_minor), "C5:8");
 }
 
 TEST_F(ChordDetection, LetsChordsChangeWithinABarIfWished)
@@ -164,10 +167,11 @@ TEST_F(ChordDetection, LetsChordsChangeWithinABarIfWished)
 TEST_F(ChordDetection, JoinsWhatIsUndecidedWithItsNeighbours)
 {
     EXPECT_EQ(Detect(music({"E4:4 C4:4 | C4:4 E4:2 G4:2 | C4:4 G4:4 | C4:8 | F4:4 A4:2 C5:2"})), "C:32 F:8");
-    EXPECT_EQ(Detect(music({"C4:8 | E4:4 G4:4 | F4:4 A4:2 C5:2 | D5:8"}), 1, &c_major), "C:16 F:8 D:8");
-    EXPECT_EQ(Detect(music({"r:8 | r:8 | C4:2 E4:2 G4:4 | r:8 | F4:2 A4:2 C5:4 | r:8 | G4:1"}), 1, &c_major),
+    EXPECT_EQ(Detect(music({"C4:8 | E4:4 G4:4 | F4:4 A4:2 C5:2 | D5:8"}), by_bars, &c_major), "C:16 F:8 D:8");
+    EXPECT_EQ(
+        Detect(music({"r:8 | r:8 | C4:2 E4:2 G4:4 | r:8 | F4:2 A4:2 C5:4 | r:8 | G4:1"}), by_bars, &c_major),
         "C:32 F:16 G:8");
-    EXPECT_EQ(Detect(music({"C4:2 E4:2 G4:2 E4:2"}), 1, nullptr, {1, 2}), "C:8");
+    EXPECT_EQ(Detect(music({"C4:2 E4:2 G4:2 E4:2"}), by_bars, nullptr, {1, 2}), "C:8");
 }
 
 TEST_F(ChordDetection, NamesOtherNotesByTheSimplestChordThatHasThem)
@@ -237,7 +241,7 @@ TEST_F(ChordDetection, EndsWithTheLastNoteOrBefore)
 {
     Notes notes = music({"C4:4 E4:2 G4:2 | F4:4 A4:2 C5:2 | G4:4 B4:2 D5:2"});
     auto count = [&](int start, int end) {
-        detect_chords(notes, start, end, chords_, common_time, 1, nullptr);
+        detect_chords(notes, start, end, chords_, common_time, by_bars, nullptr);
         EXPECT_EQ(chords_[0]->position, start);
         return chords_.Count();
     };
@@ -290,7 +294,11 @@ TEST_F(ChordDetection, LeavesNoGapWhateverIsPlayed)
             notes.push_back({start, start + below(4) * step - 1, 40 + below(40)});
         }
         TimeSignature signature = {static_cast<int8_t>(below(17)), static_cast<uint8_t>(1 << below(5))};
-        Detect(notes, below(32), round % 2 ? &c_major : nullptr, signature);
+        ChordDetectionOptions options = {.passing_notes = static_cast<PassingNotes>(below(4)),
+            .in_beats = below(2) == 1,
+            .two_note_chords = below(2) == 1,
+            .add_thirds = below(2) == 1};
+        Detect(notes, options, round % 2 ? &c_major : nullptr, signature);
         EXPECT_GE(chords_.Count(), 1);
         for (const MyChord* chord : chords_)
             EXPECT_TRUE(chord->IsValid());

@@ -78,7 +78,7 @@ TEST(ChordProgression, InsertsCopiesAndPrintsThem)
     progression.InsertChord(chord, 99);
     EXPECT_EQ(lengths_of(progression), (std::vector{1, 3, 2, 3}));
     EXPECT_EQ(progression.GetChord(4), nullptr);
-    EXPECT_EQ(progression.GetText(chord_naming_notes, nullptr), "C - G - C - G");
+    EXPECT_EQ(progression.GetText(ChordNaming::notes, nullptr), "C - G - C - G");
 
     ChordProgression copy;
     copy.name = "Old";
@@ -89,7 +89,7 @@ TEST(ChordProgression, InsertsCopiesAndPrintsThem)
 
     for (int i = 0; i < 70; i++)
         progression.InsertChord(chord, -1);
-    EXPECT_EQ(std::ranges::count(progression.GetText(0, nullptr).View(), '-'), 63);
+    EXPECT_EQ(std::ranges::count(progression.GetText(ChordNaming::notes, nullptr).View(), '-'), 63);
 }
 
 static PBuffer stored(const ChordProgression& progression, int bytes_before = 0)

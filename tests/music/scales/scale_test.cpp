@@ -156,13 +156,14 @@ TEST(Scale, TellsItsTriadAndSpelling)
 {
     struct {
         Scale scale;
-        int triad, flats;
+        Triad triad;
+        FlatPreference flats;
     } cases[] = {
-        {make_scale("Major", 0, major_notes), 0, 0},
-        {make_scale("Major", 5, major_notes), 0, 1},
-        {make_scale("Minor", 9, minor_notes), 1, 0},
-        {make_scale("Harmonic Minor", 2, {0, 2, 3, 5, 7, 8, 11}), 1, 1},
-        {make_scale("Locrian", 11, {0, 1, 3, 5, 6, 8, 10}), -1, -1},
+        {make_scale("Major", 0, major_notes), Triad::major, FlatPreference::sharps},
+        {make_scale("Major", 5, major_notes), Triad::major, FlatPreference::flats},
+        {make_scale("Minor", 9, minor_notes), Triad::minor, FlatPreference::sharps},
+        {make_scale("Harmonic Minor", 2, {0, 2, 3, 5, 7, 8, 11}), Triad::minor, FlatPreference::flats},
+        {make_scale("Locrian", 11, {0, 1, 3, 5, 6, 8, 10}), Triad::other, FlatPreference::either},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.scale.TriadQuality(), c.triad) << c.scale.name.CStr();
@@ -186,26 +187,27 @@ TEST(Scale, BelongsToFamilies)
     const Scale::Notes chromatic = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11};
     struct {
         Scale scale;
-        int families;
+        std::string families;
     } cases[] = {
-        {make_scale("major", 4, major_notes), scale_family_major_minor | scale_family_seven_notes},
-        {make_scale("Mine", 0, major_notes), scale_family_seven_notes},
-        {make_scale("My Harmonic Minor", 3, {0, 2, 3, 5, 7, 8, 11}),
-            scale_family_harmonic | scale_family_seven_notes},
-        {make_scale("Melodic Minor", 0, {0, 2, 3, 5, 7, 9, 11}),
-            scale_family_melodic | scale_family_seven_notes},
-        {make_scale("Dorian", 2, {0, 2, 3, 5, 7, 9, 10}), scale_family_modes | scale_family_seven_notes},
-        {make_scale("Major Pentatonic", 0, {0, 2, 4, 7, 9}), 0},
-        {make_scale("Chromatic", 0, chromatic), scale_family_chromatic},
-        {make_scale("Everything", 0, chromatic), 0},
+        {make_scale("major", 4, major_notes), "major_minor others seven_notes "},
+        {make_scale("Mine", 0, major_notes), "others seven_notes "},
+        {make_scale("My Harmonic Minor", 3, {0, 2, 3, 5, 7, 8, 11}), "harmonic others seven_notes "},
+        {make_scale("Melodic Minor", 0, {0, 2, 3, 5, 7, 9, 11}), "melodic others seven_notes "},
+        {make_scale("Dorian", 2, {0, 2, 3, 5, 7, 9, 10}), "modes others seven_notes "},
+        {make_scale("Major Pentatonic", 0, {0, 2, 4, 7, 9}), "others "},
+        {make_scale("Chromatic", 0, chromatic), "chromatic "},
+        {make_scale("Everything", 0, chromatic), "others "},
     };
+    const std::pair<std::string, ScaleFamilies> families[] = {{"major_minor", {.major_minor = true}},
+        {"harmonic", {.harmonic = true}}, {"melodic", {.melodic = true}}, {"modes", {.modes = true}},
+        {"chromatic", {.chromatic = true}}, {"others", {.others = true}},
+        {"seven_notes", {.seven_notes = true}}};
     for (const auto& c : cases) {
-        int matched = 0;
-        for (int family = 1; family <= 128; family <<= 1)
-            matched |= c.scale.MatchesKinds(family) ? family : 0;
-        int others = c.families == scale_family_chromatic ? 0 : scale_family_others;
-        EXPECT_EQ(matched, c.families | others) << c.scale.name.CStr();
-        EXPECT_TRUE(c.scale.MatchesKinds(scale_family_all));
+        std::string matched;
+        for (const auto& [name, family] : families)
+            matched += c.scale.MatchesKinds(family) ? name + " " : "";
+        EXPECT_EQ(matched, c.families) << c.scale.name.CStr();
+        EXPECT_TRUE(c.scale.MatchesKinds(ScaleFamilies::All()));
     }
 }
 

@@ -192,8 +192,8 @@ TEST(Curve, SurvivesAnyPoints)
         make_curve(7, {{50, 0}, {-50, 1}, {70, 0}, {0, 1}}),
     };
     for (MIDICCCurve& curve : curves) {
-        for (int sampling : {0, 16}) {
-            curve.sampling = static_cast<uint8_t>(sampling);
+        for (uint8_t sampling : {uint8_t(0), MIDICCCurve::adaptive_sampling}) {
+            curve.sampling = sampling;
             curve.SetPoints(curve.Points());
             EXPECT_LT(play(curve, -100, 0, 5000).size(), 20000u);
         }

@@ -23,7 +23,7 @@ public:
     TestAudio() { audio_services = this; }
     ~TestAudio() { audio_services = &no_audio; }
 
-    std::unique_ptr<AudioFile> OpenFile(const PString& path, bool is_aiff) override;
+    std::unique_ptr<AudioFile> OpenFile(const PString& path, AudioFile::Type type) override;
     int TransportSampleRate() override { return output_rate; }
     void ReportProblem(const PString& text) override { problem = text; }
 };
@@ -52,9 +52,9 @@ private:
     int position_ = 0;
 };
 
-std::unique_ptr<AudioFile> TestAudio::OpenFile(const PString& path, bool is_aiff)
+std::unique_ptr<AudioFile> TestAudio::OpenFile(const PString& path, AudioFile::Type type)
 {
-    was_aiff = is_aiff;
+    was_aiff = type == AudioFile::Type::aiff;
     return exists ? std::make_unique<TestFile>(*this) : nullptr;
 }
 

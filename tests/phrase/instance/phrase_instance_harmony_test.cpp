@@ -97,7 +97,7 @@ TEST(PhraseHarmony, ResolvesWhatNominallyBeginsInTheSpan)
     EXPECT_EQ(instance.events_range.lowest, 60);
 
     instance.editor_notes = read_phrase(1024, "E4:0+8");
-    instance.ResolveNotes(0, all, nullptr, &c_scale, {.of_editor_notes = true});
+    instance.ResolveNotes(0, all, nullptr, &c_scale, {.list = PhraseInstance::List::editor_notes});
     EXPECT_EQ(instance.editor_range.highest, 64);
 }
 
@@ -127,7 +127,7 @@ TEST(PhraseHarmony, ChangesWithTheNominalPositionsOfNotes)
     EXPECT_EQ(notes_of(instance.events), Notes({60, 67, 60, 60, 67, 67}));
     EXPECT_EQ(instance.events_range.lowest, 60);
     EXPECT_EQ(instance.events_range.highest, 67);
-    instance.ResolveNotes(harmony, true);
+    instance.ResolveNotes(harmony, PhraseInstance::List::editor_notes);
     EXPECT_EQ(notes_of(instance.editor_notes), notes_of(instance.events));
 }
 

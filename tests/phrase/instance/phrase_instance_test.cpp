@@ -55,7 +55,7 @@ TEST(PhraseInstance, CopiesHaveContentOfTheirOwn)
     EXPECT_EQ(copy.id, 0);
     EXPECT_FALSE(copy.marked);
     EXPECT_TRUE(copy.baked_events.events.IsEmpty());
-    EXPECT_TRUE(PhraseInstance(source, false).history.IsEmpty());
+    EXPECT_TRUE(PhraseInstance(source, PhraseInstance::History::left_out).history.IsEmpty());
 
     PhraseInstance assigned;
     assigned.id = 8;
@@ -92,16 +92,16 @@ TEST(PhraseInstance, CropsToItsNotes)
 {
     PhraseInstance instance;
     instance.position = 1024;
-    instance.CropToNotes(false);
+    instance.CropToNotes(PhraseInstance::Crop::to_quarter_notes);
     EXPECT_EQ(instance.length, 1024) << "there are no notes";
 
     instance.editor_notes = read_phrase(2048, "C4:300+100 E4:500+400");
-    instance.CropToNotes(true);
+    instance.CropToNotes(PhraseInstance::Crop::keep_position);
     EXPECT_EQ(instance.length, 2048);
     EXPECT_EQ(instance.def.length, 2048);
     EXPECT_EQ(instance.position, 1024);
 
-    instance.CropToNotes(false);
+    instance.CropToNotes(PhraseInstance::Crop::to_quarter_notes);
     EXPECT_EQ(to_text(instance.editor_notes), "C4:44+100 E4:244+400");
     EXPECT_EQ(instance.editor_notes.length, 768);
     EXPECT_EQ(instance.length, 768);
@@ -157,17 +157,17 @@ TEST(PhraseInstance, FreezesWhatTheTrackCaptured)
 TEST(PhraseInstance, WidensARangeOfPitches)
 {
     PhraseInstance instance;
-    int lowest = 255;
-    int highest = 255;
-    instance.MergePitchRange(false, lowest, highest);
-    EXPECT_EQ(lowest, 255) << "there are no notes";
+    int lowest = PhraseInstance::no_pitch_yet;
+    int highest = PhraseInstance::no_pitch_yet;
+    instance.MergePitchRange(PhraseInstance::List::events, lowest, highest);
+    EXPECT_EQ(lowest, PhraseInstance::no_pitch_yet) << "there are no notes";
 
     instance.editor_range = {.highest = 72, .lowest = 60};
-    instance.MergePitchRange(false, lowest, highest); // takes that of the other list
+    instance.MergePitchRange(PhraseInstance::List::events, lowest, highest); // takes that of the other list
     EXPECT_EQ(lowest, 60);
     EXPECT_EQ(highest, 72);
     instance.editor_range = {.highest = 70, .lowest = 48};
-    instance.MergePitchRange(true, lowest, highest);
+    instance.MergePitchRange(PhraseInstance::List::editor_notes, lowest, highest);
     EXPECT_EQ(lowest, 48);
     EXPECT_EQ(highest, 72);
 }

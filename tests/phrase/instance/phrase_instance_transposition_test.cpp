@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int octaves = Transposition::octaves;
+constexpr Transposition::Mode octaves = Transposition::octaves;
 
 class PhraseTransposition : public testing::Test {
 protected:
@@ -44,12 +44,12 @@ TEST_F(PhraseTransposition, FitsTheHighestNote)
     };
     for (const auto& [notes, target, amount] : cases) {
         PhraseInstance instance = MakeInstance(notes);
-        EXPECT_EQ(instance.FitHighestNote(target, -1), amount) << target;
+        EXPECT_EQ(instance.FitHighestNote(target), amount) << target;
         EXPECT_EQ(instance.transposition, amount);
     }
     PhraseInstance alone = MakeInstance("C4:0+8");
     alone.track = nullptr;
-    EXPECT_EQ(alone.FitHighestNote(72, -1), 0);
+    EXPECT_EQ(alone.FitHighestNote(72), 0);
 }
 
 TEST_F(PhraseTransposition, TellsTheTrackOnceAndOnlyOfChanges)
@@ -62,12 +62,12 @@ TEST_F(PhraseTransposition, TellsTheTrackOnceAndOnlyOfChanges)
     EXPECT_EQ(instance.transposition, 12);
     EXPECT_EQ(instance.transposition_mode, octaves);
 
-    instance.SetTransposition(128, -1);
+    instance.SetTransposition(PhraseInstance::keep_transposition);
     EXPECT_EQ(instance.transposition, 12);
     EXPECT_EQ(instance.transposition_mode, octaves);
-    instance.SetTransposition(3, 1);
+    instance.SetTransposition(3, Transposition::inversions);
     EXPECT_EQ(instance.transposition, 3);
-    EXPECT_EQ(instance.transposition_mode, 1);
+    EXPECT_EQ(instance.transposition_mode, Transposition::inversions);
 }
 
 TEST_F(PhraseTransposition, FitsAPartWithoutTouchingThePhrase)

@@ -102,7 +102,7 @@ TEST(PitchResolution, FindsNotesInTheHarmony)
         EXPECT_EQ(resolved.pitch_class_kind, c.kind) << text;
         EXPECT_FALSE(resolved.beyond_chord);
 
-        resolver = PitchResolver::ForPhrase(c.chord, c.scale, {}, false, false);
+        resolver = PitchResolver::ForPhrase(c.chord, c.scale, {});
         EXPECT_EQ(resolver.Resolve(c.pitch.Event()).note, c.note) << text;
     }
 }
@@ -128,7 +128,8 @@ TEST(PitchResolution, SilencesOrMarksWhatTheChordLacks)
     for (const auto& c : cases) {
         PhraseNoteEvent event = c.pitch.Event();
         auto resolve_in_phrase = [&](bool beyond) {
-            return PitchResolver::ForPhrase(c.chord, c_scale, {}, false, beyond).Resolve(event);
+            return PitchResolver::ForPhrase(c.chord, c_scale, {}, {.sound_beyond_chord = beyond})
+                .Resolve(event);
         };
         EXPECT_EQ(resolve_event_pitch(event, &c.chord, &c_scale), c.alone) << c.pitch.index;
         EXPECT_EQ(resolve_in_phrase(false).note, c.in_phrase) << c.pitch.index;
@@ -180,122 +181,127 @@ TEST(PitchResolution, NeedsAHarmony)
 
 TEST(PitchResolution, TransposesVoicings)
 {
+    using enum Transposition::Mode;
     struct {
         Notes notes;
-        int mode;
+        Transposition::Mode mode;
         int amount;
         Notes transposed;
     } cases[] = {
-        {{60, 64, 67}, 0, 4, {60, 64, 67}},
-        {{60, 64, 67}, 1, 0, {60, 64, 67}},
-        {{60, 64, 67}, 1, 4, {72, 64, 67}},
-        {{60, 64, 67}, 2, 4, {64, 67, 72}},
-        {{60, 64, 67}, 2, 5, {67, 72, 76}},
-        {{60, 64, 67}, 2, 12, {72, 76, 79}},
-        {{60, 64, 67}, 1, -1, {60, 64, 55}},
-        {{60, 64, 67}, 2, -4, {52, 55, 60}},
-        {{60, 72}, 1, -1, {60, 48}},
-        {{60, 64, 67}, 3, 5, {60, 64, 67}},
-        {{60, 64, 67}, 3, 6, {72, 76, 79}},
-        {{60, 64, 67}, 3, -6, {48, 52, 55}},
-        {{60, 64, 67}, 3, -17, {48, 52, 55}},
-        {{60, 64, 67}, 4, 12, {60, 64, 67}},
-        {{}, 2, 3, {}},
+        {{60, 64, 67}, none, 4, {60, 64, 67}},
+        {{60, 64, 67}, inversions, 0, {60, 64, 67}},
+        {{60, 64, 67}, inversions, 4, {72, 64, 67}},
+        {{60, 64, 67}, sorted_inversions, 4, {64, 67, 72}},
+        {{60, 64, 67}, sorted_inversions, 5, {67, 72, 76}},
+        {{60, 64, 67}, sorted_inversions, 12, {72, 76, 79}},
+        {{60, 64, 67}, inversions, -1, {60, 64, 55}},
+        {{60, 64, 67}, sorted_inversions, -4, {52, 55, 60}},
+        {{60, 72}, inversions, -1, {60, 48}},
+        {{60, 64, 67}, octaves, 5, {60, 64, 67}},
+        {{60, 64, 67}, octaves, 6, {72, 76, 79}},
+        {{60, 64, 67}, octaves, -6, {48, 52, 55}},
+        {{60, 64, 67}, octaves, -17, {48, 52, 55}},
+        {{60, 64, 67}, Transposition::Mode(4), 12, {60, 64, 67}},
+        {{}, sorted_inversions, 3, {}},
     };
     for (const auto& c : cases) {
         Notes notes = c.notes;
         transpose_voicing(notes, {c.mode, c.amount});
-        EXPECT_EQ(notes, c.transposed) << c.mode << " by " << c.amount;
+        EXPECT_EQ(notes, c.transposed) << int(c.mode) << " by " << c.amount;
     }
     Notes damaged = {-32768, 0, 32767};
-    transpose_voicing(damaged, {Transposition::inversions, INT32_MIN});
+    transpose_voicing(damaged, {inversions, INT32_MIN});
     EXPECT_LE(damaged[2], 32767 - 1200);
 }
 
 TEST(PitchResolution, TakesTheBassAlong)
 {
+    using enum Transposition::Mode;
     struct {
-        int mode;
+        Transposition::Mode mode;
         int amount;
         int bass;
         int transposed_bass;
         Notes transposed;
     } cases[] = {
-        {0, 4, 48, 48, {60, 64, 67}},
-        {2, 0, 48, 48, {60, 64, 67}},
-        {2, -1, 48, 48, {55, 60, 64}},
-        {2, -1, 79, 55, {55, 60, 64}},
-        {1, 4, 48, 72, {72, 64, 67}},
-        {1, 4, 65, 65, {72, 64, 67}},
-        {3, 4, 67, 67, {72, 64, 67}},
+        {none, 4, 48, 48, {60, 64, 67}},
+        {sorted_inversions, 0, 48, 48, {60, 64, 67}},
+        {sorted_inversions, -1, 48, 48, {55, 60, 64}},
+        {sorted_inversions, -1, 79, 55, {55, 60, 64}},
+        {inversions, 4, 48, 72, {72, 64, 67}},
+        {inversions, 4, 65, 65, {72, 64, 67}},
+        {octaves, 4, 67, 67, {72, 64, 67}},
     };
     for (const auto& c : cases) {
         Notes notes = {60, 64, 67};
         int bass = c.bass;
         transpose_voicing_with_bass(notes, bass, {c.mode, c.amount});
-        EXPECT_EQ(notes, c.transposed) << c.mode << " by " << c.amount;
-        EXPECT_EQ(bass, c.transposed_bass) << c.mode << " by " << c.amount;
+        EXPECT_EQ(notes, c.transposed) << int(c.mode) << " by " << c.amount;
+        EXPECT_EQ(bass, c.transposed_bass) << int(c.mode) << " by " << c.amount;
     }
 }
 
 TEST(PitchResolution, TransposesScales)
 {
+    using enum Transposition::Mode;
     struct {
-        int mode;
+        Transposition::Mode mode;
         int amount;
         Scale::Notes notes;
     } cases[] = {
-        {0, 5, {0, 2, 4, 5, 7, 9, 11}},
-        {1, 1, {0, 2, 5, 5, 7, 9, 12}}, // only where there is a note so near
-        {1, 2, {2, 4, 5, 7, 9, 11, 12}},
-        {1, -2, {-1, 0, 2, 4, 5, 7, 9}},
-        {2, 3, {2, 4, 5, 7, 9, 11, 12}},
-        {2, -12, {-12, -10, -8, -7, -5, -3, -1}},
-        {3, 5, {0, 2, 4, 5, 7, 9, 11}},
-        {3, 7, {12, 14, 16, 17, 19, 21, 23}},
+        {none, 5, {0, 2, 4, 5, 7, 9, 11}},
+        {inversions, 1, {0, 2, 5, 5, 7, 9, 12}}, // only where there is a note so near
+        {inversions, 2, {2, 4, 5, 7, 9, 11, 12}},
+        {inversions, -2, {-1, 0, 2, 4, 5, 7, 9}},
+        {sorted_inversions, 3, {2, 4, 5, 7, 9, 11, 12}},
+        {sorted_inversions, -12, {-12, -10, -8, -7, -5, -3, -1}},
+        {octaves, 5, {0, 2, 4, 5, 7, 9, 11}},
+        {octaves, 7, {12, 14, 16, 17, 19, 21, 23}},
     };
     for (const auto& c : cases) {
         Scale::Notes notes = transpose_scale_notes(c_scale, {c.mode, c.amount});
         EXPECT_EQ(Notes(notes.begin(), notes.end()), Notes(c.notes.begin(), c.notes.end()))
-            << c.mode << " by " << c.amount;
+            << int(c.mode) << " by " << c.amount;
     }
-    EXPECT_EQ(shift_scale_degree(9, c_scale, {Transposition::inversions, 2}), 10);
-    EXPECT_EQ(shift_scale_degree(-5, c_scale, {Transposition::inversions, 1}), -4);
-    EXPECT_EQ(shift_scale_degree(3, Scale(), {Transposition::inversions, 1}), 3);
-    EXPECT_TRUE(transpose_scale_notes(Scale(), {Transposition::octaves, 12}).IsEmpty());
+    EXPECT_EQ(shift_scale_degree(9, c_scale, {inversions, 2}), 10);
+    EXPECT_EQ(shift_scale_degree(-5, c_scale, {inversions, 1}), -4);
+    EXPECT_EQ(shift_scale_degree(3, Scale(), {inversions, 1}), 3);
+    EXPECT_TRUE(transpose_scale_notes(Scale(), {octaves, 12}).IsEmpty());
 }
 
 TEST(PitchResolution, TransposesPhrases)
 {
+    using enum Transposition::Mode;
     struct {
         Pitch pitch;
-        int mode;
+        Transposition::Mode mode;
         int amount;
         int alone;
         int in_phrase;
         int on_guitar;
     } cases[] = {
-        {{tone, 0}, 1, 4, 64, 72, 60}, // alone, the chord is numbered from its lowest tone
-        {{tone, 0}, 2, 4, 64, 64, 60},
-        {{tone, 0}, 3, 12, 72, 72, 60},
-        {{degree, 1}, 2, 4, 65, 65, 65},
-        {{degree | from_top, -1}, 2, 2, 72, 72, 72},
-        {{degree | chord_only, 6}, 2, 2, 72, 72, 72}, // it is there, wherever it moves
-        {{note_bass, 0}, 2, 4, 72, 60, 60},
-        {{note_bass, 0}, 2, -4, 48, 48, 48},
-        {{note_absolute, 60}, 3, 4, 64, 64, 64},
-        {{note_absolute | note_untransposed, 60}, 2, 4, 60, 60, 60},
-        {{note_semitone, 50}, 2, 4, 50, 50, 50},
+        {{tone, 0}, inversions, 4, 64, 72, 60}, // alone, the chord is numbered from its lowest tone
+        {{tone, 0}, sorted_inversions, 4, 64, 64, 60},
+        {{tone, 0}, octaves, 12, 72, 72, 60},
+        {{degree, 1}, sorted_inversions, 4, 65, 65, 65},
+        {{degree | from_top, -1}, sorted_inversions, 2, 72, 72, 72},
+        {{degree | chord_only, 6}, sorted_inversions, 2, 72, 72, 72}, // it is there, wherever it moves
+        {{note_bass, 0}, sorted_inversions, 4, 72, 60, 60},
+        {{note_bass, 0}, sorted_inversions, -4, 48, 48, 48},
+        {{note_absolute, 60}, octaves, 4, 64, 64, 64},
+        {{note_absolute | note_untransposed, 60}, sorted_inversions, 4, 60, 60, 60},
+        {{note_semitone, 50}, sorted_inversions, 4, 50, 50, 50},
     };
     for (const auto& c : cases) {
         Transposition transposition(c.mode, c.amount);
         PhraseNoteEvent event = c.pitch.Event();
         auto resolve_in_phrase = [&](bool guitar) {
-            return PitchResolver::ForPhrase(c_major, c_scale, transposition, guitar, false)
+            return PitchResolver::ForPhrase(c_major, c_scale, transposition, {.keep_voicing = guitar})
                 .Resolve(event)
                 .note;
         };
-        std::string text = testing::PrintToString(Notes{int(c.pitch.flags), c.pitch.index, c.mode, c.amount});
+        std::string text =
+            testing::PrintToString(Notes{int(c.pitch.flags), c.pitch.index, int(c.mode), c.amount});
         EXPECT_EQ(resolve_event_pitch(event, &c_major, &c_scale, transposition), c.alone) << text;
         EXPECT_EQ(resolve_in_phrase(false), c.in_phrase) << text;
         EXPECT_EQ(resolve_in_phrase(true), c.on_guitar) << text;

@@ -26,7 +26,7 @@ std::string chords_of(Song& song)
 {
     std::string text;
     for (const MyChord* chord : song.ChordTrack())
-        text += chord->FormatName(chord_naming_notes, nullptr, {}).CStr() + std::string(":")
+        text += chord->FormatName(ChordNaming::notes, nullptr, {}).CStr() + std::string(":")
             + std::to_string(chord->length) + " ";
     return text;
 }
