@@ -1,5 +1,6 @@
 #include "phrase/notes/note_list.h"
 #include "phrase/rhythm/beat_timing.h"
+#include "phrase/rhythm/rhythm_options.h"
 
 #include <benchmark/benchmark.h>
 
@@ -78,6 +79,25 @@ static void ApplyRhythm(benchmark::State& state)
     measure(state, [&](PhraseNoteList& list) { list.ApplyRhythm(rhythm, {.keep_levels = true}); });
 }
 BENCHMARK(ApplyRhythm)->Unit(benchmark::kMillisecond);
+
+static void ApplyLongRhythmWithAHeldNote(benchmark::State& state)
+{
+    PhraseNoteList rhythm = make_long_phrase().ExtractRhythm(16);
+    rhythm.events[0].length = rhythm.length;
+    measure(state, [&](PhraseNoteList& list) { list.ApplyRhythm(rhythm, {.keep_levels = true}); });
+}
+BENCHMARK(ApplyLongRhythmWithAHeldNote)->Unit(benchmark::kMillisecond);
+
+static void RestInEveryBar(benchmark::State& state)
+{
+    RhythmOptions options;
+    options.rest_mode = RestMode::from_trimming;
+    options.rest_position = 12;
+    options.rest_length = 4;
+    options.rest_interval = 16;
+    measure(state, [&](PhraseNoteList& list) { options.Apply(list, list.length); });
+}
+BENCHMARK(RestInEveryBar)->Unit(benchmark::kMillisecond);
 
 static void SlicePhrase(benchmark::State& state)
 {

@@ -71,7 +71,7 @@ float value_between(const CurvePoint& from, const CurvePoint& to, int position)
     }
 }
 
-// The point at which the segment around `position` begins. The position isn't before the first point.
+// The point at which the segment around `position` begins; before the first point, that one.
 int segment_at(const TArray<CurvePoint>& points, int position)
 {
     auto behind = std::upper_bound(points.begin(), points.end(), position,
@@ -142,6 +142,19 @@ float MIDICCCurve::GetValueAt(int position) const
     if (position < points_[0].position)
         return points_[0].value;
     return value_inside(points_, position).value_or(points_[points_.Count() - 1].value);
+}
+
+std::optional<float> MIDICCCurve::GetValueInside(int position) const
+{
+    return points_.IsEmpty() ? std::nullopt : value_inside(points_, position);
+}
+
+MIDICCCurve::Segment MIDICCCurve::FindSegment(int position) const
+{
+    if (points_.IsEmpty())
+        return {-1, false};
+    int index = segment_at(points_, position);
+    return {index, position >= points_[index].position && index + 1 < points_.Count()};
 }
 
 MIDICCCurve::ValueRange MIDICCCurve::GetValueRange() const

@@ -75,6 +75,15 @@ public:
     // Before the first point its value holds, after the last point the last one's. 0 without points.
     float GetValueAt(int position) const;
 
+    // The value from the first point to the last; none outside them.
+    std::optional<float> GetValueInside(int position) const;
+
+    struct Segment {
+        int index; // of the last point at the position or before, else of the first; -1 without points
+        bool inside; // the position lies from that point up to the next one
+    };
+    Segment FindSegment(int position) const;
+
     struct ValueRange {
         int highest; // of the MIDI message; the lowest is 0
         int partner; // the controller that takes the low seven bits, or 0

@@ -46,6 +46,17 @@ void PhraseController::SetParameterValue(float value, std::string_view key)
         found->value = value;
 }
 
+int PhraseController::GetParameterPointCount(int index) const
+{
+    return parameters.IsEmpty() ? 0 : parameters.AtClamped(index).automation.Points().Count();
+}
+
+void PhraseController::ClearParameterAutomation(int index)
+{
+    if (index >= 0 && index < parameters.Count())
+        parameters[index].automation.SetPoints({});
+}
+
 int PhraseController::LengthToFill(
     PhraseInstance& instance, const controller_parameters& context, int list_length) const
 {

@@ -24,7 +24,9 @@ public:
 
     // Bits of `flags` that phrases and tracks know
     static constexpr uint32_t track_wide = 0x1; // a track runs it once over all phrases: process_range
+    static constexpr uint32_t shifts_note_range = 0x8; // a track's note range moves by note_range_shift
     static constexpr uint32_t bypassed = 0x400;
+    static constexpr uint32_t changes_note_range = 0x2000; // a track looks for its lowest and highest anew
     static constexpr uint32_t needs_next_phrase = 0x4000; // the context's options tell its first note
     static constexpr uint32_t holds_phrases = 0x10000; // `definitions` and `instances` are stored
     static constexpr uint32_t always_regenerate = 0x40000; // the phrase changes with every render
@@ -62,6 +64,7 @@ public:
     rnd_context rnd; // for the variations
 
     int percussion_transposition = 0; // of the phrase when it is placed on a percussion track
+    int note_range_shift = 0; // semitones by which its last run moved all notes: see shifts_note_range
 
     // What some generators keep
 
@@ -91,6 +94,8 @@ public:
     void AddParameters(std::span<const ParameterDescription> descriptions);
     float GetParameterValue(int index, int position) const;
     void SetParameterValue(float value, std::string_view key);
+    int GetParameterPointCount(int index) const; // of its automation; an index outside is the nearest one
+    void ClearParameterAutomation(int index);
 
     // Working
 

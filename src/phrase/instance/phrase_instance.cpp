@@ -68,6 +68,11 @@ int PhraseInstance::GetRootLength()
     return root->length;
 }
 
+void PhraseInstance::DeleteControllers()
+{
+    controllers.MakeEmpty();
+}
+
 void PhraseInstance::CropToNotes(Crop crop)
 {
     if (editor_notes.events.IsEmpty())

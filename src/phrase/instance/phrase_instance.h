@@ -136,6 +136,8 @@ public:
     mutable std::mutex history_lock;
     void ClearHistory();
 
+    void DeleteControllers(); // all its variations
+
     // Lengths and lists
 
     int GetRootLength(); // the length of the topmost parent; one of 0 is set to its definition's first
@@ -187,8 +189,8 @@ public:
 
     // Playing
 
-    // To be called whenever `events` changed: brings them in order, finds out what they cover, and prepares
-    // playing them.
+    // To be called whenever `events` or `position` changed: brings the events in order, finds out what they
+    // cover, and prepares playing them.
     void UpdateExtent();
 
     int AccentVelocity(uint8_t level) const; // the MIDI velocity, by the track's "Expression"

@@ -21,12 +21,18 @@ uint8_t data_byte(int value)
     return static_cast<uint8_t>(std::clamp(value, 0, 127));
 }
 
-// For how many ticks from its start on the event has something to send.
-int playing_time(const PhraseNoteEvent& event, bool has_key_switch)
+// The tick at which a note is struck. One that sounds into the song's beginning begins with the song.
+int struck_at(int tick, const PhraseNoteEvent& event)
+{
+    return tick < 0 && tick + event.length > 0 ? 0 : tick;
+}
+
+// For how many ticks from its start on the event has something to send. `tick` is that start in the song.
+int playing_time(const PhraseNoteEvent& event, int tick, bool has_key_switch)
 {
     int time = std::max(event.length, 1);
     if (has_key_switch || event.articulation.key >= 0 || event.second_articulation.key >= 0)
-        time = std::max(time, key_switch_length);
+        time = std::max(time, struck_at(tick, event) - tick + key_switch_length);
     for (int i = 0; i < event.cc_curves.Count(); i++) {
         const TArray<CurvePoint>& points = event.cc_curves[i].Points();
         if (!points.IsEmpty())
@@ -59,6 +65,17 @@ struct Window {
             sink.AddEvent(tick, 0, control_change, data_byte(articulation.controller_value),
                 data_byte(articulation.controller));
     }
+
+    // The curves of a phrase or note that begins at that tick. They begin with their value in force.
+    void PlayCurves(int tick, MIDICCCurveList& curves) const
+    {
+        int start = std::max(tick, 0);
+        if (start >= to)
+            return;
+        if (Holds(start))
+            curves.RequestStartValues();
+        curves.EmitAll(tick, std::max(from, start), to, sink);
+    }
 };
 
 uint8_t midi_velocity(const PhraseNoteEvent& event)
@@ -79,7 +96,7 @@ void PhraseInstance::UpdateExtent()
     for (PhraseNoteEvent& event : events.events) {
         event.cc_curves.RenderSamples();
         events_range.Widen(event.note);
-        int time = playing_time(event, first_articulation.key >= 0);
+        int time = playing_time(event, position + event.start, first_articulation.key >= 0);
         reach_ = std::max(reach_, time);
         if (event.HasValidNote())
             rendered_end = std::max(rendered_end, event.start + time);
@@ -105,10 +122,10 @@ void PhraseInstance::EmitEvents(int from, int to, MidiEventSink& sink)
 {
     if (muted)
         return;
-    def.curves.EmitAll(position, std::max(from, position), to, sink);
+    const Window window = {from, to, sink};
+    window.PlayCurves(position, def.curves);
 
     TArray<PhraseNoteEvent>& notes = events.events;
-    const Window window = {from, to, sink};
     int first = 0;
     while (!first_articulation.IsNone() && first < notes.Count() && midi_velocity(notes[first]) == 0)
         first++;
@@ -121,8 +138,7 @@ void PhraseInstance::EmitEvents(int from, int to, MidiEventSink& sink)
         if (!event.HasValidNote())
             continue;
         if (uint8_t velocity = midi_velocity(event)) {
-            bool is_early = tick < 0 && tick + event.length > 0; // for the song: it begins with it
-            int start = is_early ? 0 : tick;
+            int start = struck_at(tick, event);
             int end = tick + std::max(event.length, 1);
             if (i == first)
                 window.PlayArticulation(start, first_articulation);
@@ -130,6 +146,6 @@ void PhraseInstance::EmitEvents(int from, int to, MidiEventSink& sink)
             window.PlayArticulation(start, event.second_articulation);
             window.PlayNote(start, end - start, event.note, velocity, velocity);
         }
-        event.cc_curves.EmitAll(tick, std::max(from, tick), to, sink);
+        window.PlayCurves(tick, event.cc_curves);
     }
 }

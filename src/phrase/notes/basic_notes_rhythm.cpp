@@ -259,8 +259,10 @@ NoteList NoteList::MapRhythm(const NoteList& rhythm, MappedLengths lengths) cons
     for (const Group& onset : onsets)
         onset_starts.Add(onset.first_start);
     TArray<int> beat_starts;
-    for (const BasicNote& beat : beats)
+    for (BasicNote& beat : beats) {
+        beat.length = std::max(beat.length, 1); // a drum hit takes a note too
         beat_starts.Add(beat.start);
+    }
 
     NoteList result;
     result.length = length;

@@ -129,6 +129,8 @@ public:
 
     // Makes the nearest eighth the nominal position of each note within the tolerance of one; 0 = 24 ticks.
     void SetTimingOffsets(int tolerance);
+
+    // Moves the notes from one groove into another. A note that would reach the phrase's end stays.
     void ChangeGroove(const BeatTiming& previous, const BeatTiming& groove);
     void DotPairs(Dotting dotting); // makes pairs of equal notes long-short
 
@@ -167,6 +169,14 @@ public:
     void InsertTime(int position, int amount);
     void DeleteTime(int position, int amount);
     void InsertRest(int position, int ticks, RestInsertion how = {}); // silences the span
+
+    // As InsertRest for each in turn, but in one sweep over the notes. The rests are in order of position.
+    struct Rest {
+        int position;
+        int ticks;
+    };
+    void InsertRests(const TArray<Rest>& rests, RestInsertion how = {});
+
     void CutAtPosition(int position); // nothing sounds from there on
     void ClipBeforeZero();
     void ClipToLength(); // also resolves overlaps of the same note and removes what has no valid one
@@ -180,7 +190,7 @@ public:
     void RepeatOrTruncate(int old_length, int new_length); // the caller sets the list's length
     void ScaleTimes(int from_length, int to_length);
     void RotateBy(int amount, int rotated_length, int grid); // what leaves on one side comes in on the other
-    void MirrorTimes(Affect affect);
+    void MirrorTimes(Affect affect); // a drum hit that would land on the list's end begins at 0
 
     // Leaves one note at a time. Nothing sounds from `cut` on, unless that is negative.
     void MakeMonophonic(Keep keep, int cut, rnd_context* random);

@@ -105,8 +105,11 @@ void PhraseNoteList::MirrorTimes(Affect affect)
         to = events[selected.last].End();
     }
     for (PhraseNoteEvent& event : events) {
-        if (event.IsEditable(affect))
-            event.start = from + to - event.End();
+        if (!event.IsEditable(affect))
+            continue;
+        event.start = from + to - event.End();
+        if (event.length == 0 && event.start == length)
+            event.start = 0; // the same moment, when the phrase loops
     }
     SortByStart();
 }

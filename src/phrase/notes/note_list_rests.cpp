@@ -67,6 +67,34 @@ void PhraseNoteList::InsertRest(int position, int ticks, RestInsertion how)
     InsertAll(std::move(restarted));
 }
 
+void PhraseNoteList::InsertRests(const TArray<Rest>& rests, RestInsertion how)
+{
+    SortByStart();
+    TArray<PhraseNoteEvent> finished;
+    finished.Reserve(events.Count());
+    PhraseNoteList near; // the notes that the next rest may touch
+    auto next = events.begin();
+    for (Rest rest : rests) {
+        if (rest.ticks <= 0)
+            continue;
+        for (; next != events.end() && next->start <= rest.position + rest.ticks; ++next)
+            near.events.Add(std::move(*next));
+        near.InsertRest(rest.position, rest.ticks, how);
+
+        // What began before this rest has ended by it, so later ones can't reach it.
+        for (PhraseNoteEvent& event : near.events) {
+            if (event.start < rest.position)
+                finished.Add(std::move(event));
+        }
+        near.events.RemoveIf([&](const PhraseNoteEvent& event) { return event.start < rest.position; });
+    }
+    for (PhraseNoteEvent& event : near.events)
+        finished.Add(std::move(event));
+    for (; next != events.end(); ++next)
+        finished.Add(std::move(*next));
+    events = std::move(finished);
+}
+
 void PhraseNoteList::CutAtPosition(int position)
 {
     RemoveFrom(position);
@@ -110,7 +138,7 @@ int PhraseNoteList::CropToEvents()
     if (events.IsEmpty())
         return 0;
     int shift = snap_to_grid_down(events[0].start, ticks_per_quarter);
-    int end = events[FindFirstAndLast().last].End();
+    int end = std::ranges::max_element(events, {}, &PhraseNoteEvent::SoundingEnd)->SoundingEnd();
     length = snap_to_grid_up(end, ticks_per_quarter) - shift;
     for (PhraseNoteEvent& event : events)
         event.start -= shift;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <vector>
 
 namespace {
 
@@ -53,29 +54,39 @@ uint8_t louder_level(uint8_t a, uint8_t b)
     return static_cast<int8_t>(a) > static_cast<int8_t>(b) ? a : b;
 }
 
-int longest_length(const PhraseNoteList& list)
-{
-    int longest = 0;
-    for (const PhraseNoteEvent& event : list.events)
-        longest = std::max(longest, event.length);
-    return longest;
-}
+// Finds the notes of a rhythm that sound in a span. While the spans begin later and later it walks on, and
+// keeps the notes that are still held.
+class RhythmWalk {
+public:
+    explicit RhythmWalk(const PhraseNoteList& rhythm) : beats_(rhythm.events) { }
 
-// Calls visit(event, beat, start of the beat) for the notes of a rhythm that begins at `offset`, as far as
-// they sound together with the event.
-template <typename Visit>
-void for_each_beat(
-    const PhraseNoteList& rhythm, int offset, int longest_beat, const PhraseNoteEvent& event, Visit visit)
-{
-    int first = rhythm.NextEventAt(event.start - offset - longest_beat);
-    for (int i = first; i >= 0 && i < rhythm.events.Count(); i++) {
-        const PhraseNoteEvent& beat = rhythm.events[i];
-        if (offset + beat.start >= event.SoundingEnd())
-            return;
-        if (offset + beat.SoundingEnd() > event.start)
-            visit(event, beat, offset + beat.start);
+    template <typename Visit> void ForEachBeatIn(int from, int to, Visit visit)
+    {
+        MoveTo(from);
+        for (int held : held_)
+            visit(beats_[held]);
+        for (int i = next_; i < beats_.Count() && beats_[i].start < to; i++)
+            visit(beats_[i]);
     }
-}
+
+private:
+    void MoveTo(int position)
+    {
+        if (position < position_) {
+            held_.clear();
+            next_ = 0;
+        }
+        position_ = position;
+        for (; next_ < beats_.Count() && beats_[next_].start < position; next_++)
+            held_.push_back(next_);
+        std::erase_if(held_, [&](int held) { return beats_[held].SoundingEnd() <= position; });
+    }
+
+    const TArray<PhraseNoteEvent>& beats_;
+    int position_ = 0;
+    int next_ = 0; // the first note that begins at the position or later
+    std::vector<int> held_; // the earlier ones that still sound there
+};
 
 // The ticks up to the next note, or to the list's end.
 int room_for(const PhraseNoteList& list, int index)
@@ -119,10 +130,12 @@ void PhraseNoteList::ChangeGroove(const BeatTiming& previous, const BeatTiming& 
     for (PhraseNoteEvent& event : events) {
         int start = move(event.start);
         int end = move(event.End());
-        event.start = start;
         event.timing_offset = 0;
-        if (end > start) // beats that were dragged past each other turn time round
-            event.length = end - start;
+        if (event.start < length && start >= length)
+            continue;
+        event.start = event.start < 0 ? start : std::max(start, 0);
+        if (end > event.start) // beats that were dragged past each other turn time round
+            event.length = end - event.start;
     }
     SortByStart();
 }
@@ -194,11 +207,13 @@ void PhraseNoteList::ApplyRhythm(const PhraseNoteList& rhythm, RhythmApplication
         if (!how.keep_levels)
             piece.level = beat.level;
     };
-    int longest_beat = longest_length(rhythm);
+    RhythmWalk walk(rhythm);
     for (const PhraseNoteEvent& event : events) {
         int repetition = event.start - wrap(event.start, rhythm.length);
-        for (; repetition < event.SoundingEnd(); repetition += rhythm.length)
-            for_each_beat(rhythm, repetition, longest_beat, event, add_piece);
+        for (; repetition < event.SoundingEnd(); repetition += rhythm.length) {
+            walk.ForEachBeatIn(event.start - repetition, event.SoundingEnd() - repetition,
+                [&](const PhraseNoteEvent& beat) { add_piece(event, beat, repetition + beat.start); });
+        }
     }
     events.MakeEmpty();
     InsertAll(std::move(pieces));

@@ -127,13 +127,15 @@ PitchResolver::PitchResolver(const MyChord& chord, const Scale& scale, Transposi
         chord_mask_ |= pitch_class_bit(note);
 }
 
-PitchResolver PitchResolver::ForNotes(const MyChord& chord, const Scale& scale, Transposition transposition)
+PitchResolver PitchResolver::ForNotes(
+    const MyChord& chord, const Scale& scale, Transposition transposition, BeyondChord beyond)
 {
     PitchResolver resolver(chord, scale, transposition);
     transpose_voicing(resolver.voicing_, transposition);
     std::ranges::sort(resolver.voicing_);
     transpose_voicing({&resolver.bass_, 1}, transposition);
     resolver.sound_below_chord_ = true;
+    resolver.sound_beyond_chord_ = beyond == BeyondChord::sounds;
     return resolver;
 }
 
@@ -239,10 +241,10 @@ int PitchResolver::FitToScale(int pitch, bool ties_go_up) const
     }
 }
 
-int resolve_event_pitch(
-    const PhraseNoteEvent& event, const MyChord* chord, const Scale* scale, Transposition transposition)
+int resolve_event_pitch(const PhraseNoteEvent& event, const MyChord* chord, const Scale* scale,
+    Transposition transposition, BeyondChord beyond)
 {
     if (!chord || !scale)
         return unplaceable_note;
-    return PitchResolver::ForNotes(*chord, *scale, transposition).Resolve(event).note;
+    return PitchResolver::ForNotes(*chord, *scale, transposition, beyond).Resolve(event).note;
 }

@@ -57,6 +57,9 @@ struct PhraseResolving {
     bool sound_beyond_chord = false; // note_chord_only notes that the chord lacks sound too, and are marked
 };
 
+// What becomes of a note_chord_only note whose tone the chord lacks.
+enum class BeyondChord { silent, sounds };
+
 // Turns pitch references into MIDI notes against one chord and one scale. Make it once for all notes that
 // share them; that takes no memory from the heap, and neither does resolving.
 // The chord's notes must be built. A chord without notes makes every event an unplaceable_note, and a scale
@@ -65,7 +68,8 @@ class PitchResolver {
 public:
     // For single notes, as edits and voice leading need them. The transposed chord is numbered from the
     // lowest tone in every mode.
-    static PitchResolver ForNotes(const MyChord& chord, const Scale& scale, Transposition transposition);
+    static PitchResolver ForNotes(const MyChord& chord, const Scale& scale, Transposition transposition,
+        BeyondChord beyond = BeyondChord::silent);
 
     // For phrases as they are played.
     static PitchResolver ForPhrase(
@@ -96,5 +100,5 @@ private:
 
 // The MIDI note that a single event plays; unplaceable_note when it has none, or when the chord or the scale
 // is null. The chord's notes must be built.
-int resolve_event_pitch(
-    const PhraseNoteEvent& event, const MyChord* chord, const Scale* scale, Transposition transposition = {});
+int resolve_event_pitch(const PhraseNoteEvent& event, const MyChord* chord, const Scale* scale,
+    Transposition transposition = {}, BeyondChord beyond = BeyondChord::silent);

@@ -78,11 +78,13 @@ void insert_rests(const RhythmOptions& options, PhraseNoteList& rhythm, int phra
     }
 
     int interval = sixteenths(options.rest_interval);
-    rhythm.InsertRest(position, length, how);
+    TArray<PhraseNoteList::Rest> rests;
+    rests.Add({position, length});
     while (interval > 0 && position < phrase_length) {
         position += interval;
-        rhythm.InsertRest(position, length, how);
+        rests.Add({position, length});
     }
+    rhythm.InsertRests(rests, how);
 }
 
 void change_levels(const RhythmOptions& options, PhraseNoteList& rhythm)

@@ -293,3 +293,23 @@ TEST(ThreadsCurveList, IsChangedWhileItPlays)
         EXPECT_EQ(MIDICCCurveList(list).Count(), 1);
     }
 }
+
+TEST(CurveSegments, TellWhereAPositionLies)
+{
+    MIDICCCurve curve;
+    EXPECT_EQ(curve.FindSegment(0).index, -1);
+    EXPECT_FALSE(curve.GetValueInside(0));
+
+    curve.SetPoints({{100, 0}, {200, 1}, {300, 0.25f}});
+    struct {
+        int position, index;
+        bool inside;
+        std::optional<float> value;
+    } cases[] = {{99, 0, false, {}}, {100, 0, true, 0}, {150, 0, true, 0.5f}, {200, 1, true, 1},
+        {300, 2, false, 0.25f}, {301, 2, false, {}}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(curve.FindSegment(c.position).index, c.index) << c.position;
+        EXPECT_EQ(curve.FindSegment(c.position).inside, c.inside) << c.position;
+        EXPECT_EQ(curve.GetValueInside(c.position), c.value) << c.position;
+    }
+}

@@ -403,3 +403,16 @@ TEST(FallbackGenerators, PlayTheKeptRhythm)
         EXPECT_EQ(instance.def.notes.events[1].start, 300);
     }
 }
+
+TEST(ParameterAutomation, IsCountedAndCleared)
+{
+    PhraseController controller;
+    EXPECT_EQ(controller.GetParameterPointCount(0), 0);
+    controller.AddParameter();
+    controller.AddParameter().automation.SetPoints({{0, 0}, {256, 1}});
+    controller.ClearParameterAutomation(2);
+    EXPECT_EQ(controller.GetParameterPointCount(0), 0);
+    EXPECT_EQ(controller.GetParameterPointCount(2), 2);
+    controller.ClearParameterAutomation(1);
+    EXPECT_EQ(controller.GetParameterPointCount(1), 0);
+}

@@ -119,12 +119,43 @@ TEST(PlayedPhrases, SendCurves)
     instance.events.events[1].velocity = 0;
     instance.UpdateExtent();
     const Messages expected = {
+        {1024, 0, 0xB0, 91, 127}, // the first point's value holds from the phrase's start
         {1024, 100, 0x90, 60, 127},
         {1124, 0, 0x80, 60, 127},
+        {1280, 0, 0xE0, 0, 64}, // and here from the note's
         {1480, 0, 0xE0, 0, 64},
         {1536, 0, 0xB0, 91, 127},
     };
     EXPECT_EQ(play(instance, 1024, 2048, 128), expected);
+}
+
+TEST(PlayedPhrases, SendAConstantCurveOnceWhereverTheyLie)
+{
+    MIDICCCurve reverb(91);
+    reverb.mode_flags = MIDICCCurve::constant;
+    for (int position : {-100, 0, 1000, 1024}) {
+        PhraseInstance instance = make_instance("", position);
+        instance.def.curves.Add(reverb);
+        EXPECT_EQ(play(instance, 0, 2048, 128), Messages({{std::max(position, 0), 0, 0xB0, 91, 127}}));
+    }
+
+    PhraseInstance instance = make_instance("", 1024);
+    instance.def.curves.Add(reverb);
+    instance.def.curves.RequestStartValues();
+    EXPECT_EQ(play(instance, 512, 1024, 128), Messages()) << "before the phrase";
+    EXPECT_EQ(play(instance, 1200, 2048, 128), Messages({{1200, 0, 0xB0, 91, 127}}));
+}
+
+TEST(PlayedPhrases, EndTheKeySwitchOfANoteThatBeginsBeforeTheSong)
+{
+    PhraseInstance instance = make_instance("C4:-10+16");
+    instance.length = 16;
+    instance.events.events[0].articulation = {.key_velocity = 1, .key = 24};
+    instance.UpdateExtent();
+    const Messages expected = {
+        {0, 32, 0x90, 24, 1}, {0, 6, 0x90, 60, 127}, {6, 0, 0x80, 60, 127}, {32, 0, 0x80, 24, 0}};
+    EXPECT_EQ(play(instance, 0, 64, 8), expected);
+    EXPECT_EQ(instance.rendered_end, 32);
 }
 
 TEST(PlayedPhrases, BearCurvesWithoutEnd)

@@ -192,3 +192,11 @@ TEST(RhythmChanges, MapMelodiesOntoRhythms)
         EXPECT_EQ(result.length, 1024);
     }
 }
+
+TEST(MappedRhythms, GiveEveryDrumHitItsNote)
+{
+    const NoteList melody = make_list(1024, {{0, 512}, {512, 512}});
+    const NoteList hits = make_list(1024, {{0, 0}, {256, 0}, {512, 0}});
+    for (MappedLengths lengths : {MappedLengths::proportional, MappedLengths::cut})
+        EXPECT_EQ(to_spans(melody.MapRhythm(hits, lengths)), Spans({{0, 1}, {256, 1}, {512, 1}}));
+}

@@ -201,3 +201,13 @@ TEST(NoteListReshape, DrawsTheWayToTheNextPhrase)
     list.AddApproachNotes(3, Approach::from_previous, 64, &random, 60, scale);
     EXPECT_EQ(to_text(list), "G4:0+1024");
 }
+
+TEST(NoteListReshape, ReversesDrumHitsWithinThePhrase)
+{
+    const char* hits = "C4:0+0 D4:128+0 E4:256+64";
+    PhraseNoteList list = read_phrase(512, hits);
+    list.MirrorTimes(Affect::all);
+    EXPECT_EQ(to_text(list), "C4:0+0 E4:192+64 D4:384+0");
+    list.MirrorTimes(Affect::all);
+    EXPECT_EQ(to_text(list), hits);
+}

@@ -137,3 +137,39 @@ TEST(NoteListRests, KeepsAnyPhraseSound)
         }
     }
 }
+
+TEST(NoteListRests, CropsBehindTheLastDrumHit)
+{
+    struct {
+        const char* notes;
+        int length;
+    } cases[] = {
+        {"C4:0+0 D4:1280+0", 1536}, {"C4:512+0", 256}, {"C4:0+256 D4:256+0", 512}, {"C4:0+256", 256}};
+    for (const auto& c : cases) {
+        PhraseNoteList list = read_phrase(2048, c.notes);
+        list.CropToEvents();
+        EXPECT_EQ(list.length, c.length) << c.notes;
+    }
+}
+
+TEST(NoteListRests, CutsManyRestsAsOneAfterTheOther)
+{
+    std::mt19937 random(3);
+    auto draw = [&](int count) { return static_cast<int>(random() % count); };
+    for (int round = 0; round < 600; round++) {
+        PhraseNoteList swept;
+        for (int16_t note = 40; note < 60; note++)
+            swept.events.Add({draw(30) * 8, draw(12) * 8}).note = note;
+        swept.SortByStart();
+        PhraseNoteList expected = swept;
+
+        RestInsertion how = {.restart = round % 3 == 1, .remove_overlapping = round % 3 == 2};
+        TArray<PhraseNoteList::Rest> rests;
+        for (int position = -16; position < 240; position += draw(12) * 8) {
+            PhraseNoteList::Rest rest = rests.Add({position, draw(5) * 8});
+            expected.InsertRest(rest.position, rest.ticks, how);
+        }
+        swept.InsertRests(rests, how);
+        ASSERT_EQ(to_text(swept), to_text(expected)) << round;
+    }
+}

@@ -307,3 +307,10 @@ TEST(PitchResolution, TransposesPhrases)
         EXPECT_EQ(resolve_in_phrase(true), c.on_guitar) << text;
     }
 }
+
+TEST(PitchResolution, LetsASingleNoteSoundBeyondTheChord)
+{
+    PhraseNoteEvent fourth_tone = Pitch{tone | chord_only, 3}.Event();
+    EXPECT_EQ(resolve_event_pitch(fourth_tone, &c_major, &c_scale), unplaceable_note);
+    EXPECT_EQ(resolve_event_pitch(fourth_tone, &c_major, &c_scale, {}, BeyondChord::sounds), 72);
+}
