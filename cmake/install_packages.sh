@@ -1,16 +1,54 @@
 #!/usr/bin/env bash
-# Installs what is missing from packages.txt. Needs root (or sudo) only when something is.
+# Installs what is missing from packages.txt, and never removes anything. Needs root (or sudo) only when
+# something is missing.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
+is_installed() {
+    [[ $(dpkg-query -W -f='${Status}' "$1" 2>/dev/null) == *'ok installed'* ]]
+}
+
+# FluidSynth's headers need JACK's. There are two JACKs, and the headers of one drive out the other with all
+# programs that use it. Music hosts bring the second, so that is the one for a machine that has none.
+jack_headers() {
+    if is_installed libjack0; then echo libjack-dev; else echo libjack-jackd2-dev; fi
+}
+
+apt_get() {
+    local as_root=()
+    [ "$(id -u)" -eq 0 ] || as_root=(sudo)
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get "$@"
+}
+
+explain_failure() {
+    local removed
+    removed=$(apt-get install --simulate --no-install-recommends "$@" 2>/dev/null | awk '/^Remv /{print $2}' | xargs) || true
+    if [ -n "$removed" ]; then
+        echo "Nothing was changed. These packages are in conflict with what the build needs, and apt would"
+        echo "have to remove them: $removed"
+        echo "If you can do without them: sudo apt-get install --no-install-recommends $*"
+    else
+        echo "These packages could not be installed: $*"
+    fi
+}
+
+needed=($(grep -v '^#' packages.txt))
+if ! command -v apt-get >/dev/null || ! command -v dpkg-query >/dev/null; then
+    echo "This system has no apt. The build needs what Debian calls: ${needed[*]}"
+    exit 0
+fi
+
 missing=()
-for package in $(grep -v '^#' packages.txt); do
-    dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'install ok installed' || missing+=("$package")
+for package in "${needed[@]}"; do
+    is_installed "$package" && continue
+    [ "$package" != libfluidsynth-dev ] || missing+=("$(jack_headers)")
+    missing+=("$package")
 done
 [ ${#missing[@]} -eq 0 ] && exit 0
 
 echo "Installing ${missing[*]}"
-as_root=()
-[ "$(id -u)" -eq 0 ] || as_root=(sudo)
-"${as_root[@]}" apt-get update -qq
-DEBIAN_FRONTEND=noninteractive "${as_root[@]}" apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+apt_get update -qq
+if ! apt_get install -y -qq --no-remove --no-install-recommends "${missing[@]}" >/dev/null; then
+    explain_failure "${missing[@]}" >&2
+    exit 1
+fi

@@ -1,0 +1,67 @@
+#!/usr/bin/env python3
+"""Runs cmake/install_packages.sh on made-up machines. Its PATH holds stand-ins and no real apt."""
+
+import shutil
+import subprocess
+import tempfile
+import unittest
+from pathlib import Path
+
+TOP = Path(__file__).resolve().parent.parent
+NEEDED = [line for line in (TOP / "packages.txt").read_text().splitlines() if not line.startswith("#")]
+ALL_BUT_FLUIDSYNTH = [package for package in NEEDED if package != "libfluidsynth-dev"]
+
+DPKG_QUERY = '[[ " $INSTALLED " == *" ${@: -1} "* ]] && echo "install ok installed"'
+APT_GET = """
+[ "$1" = install ] || exit 0
+if [[ $* == *--simulate* ]]; then
+    for package in $IN_THE_WAY; do echo "Remv $package [1.0]"; done
+elif [[ -n $IN_THE_WAY && $* == *--no-remove* ]]; then
+    exit 100
+else
+    for word in "${@:2}" $IN_THE_WAY; do [[ $word == -* ]] || echo "$word"; done >> "$CHANGED"
+fi
+"""
+
+
+def run(installed, in_the_way=(), has_apt=True):
+    """Gives the exit code, what the user reads, and the packages that were installed or removed."""
+    with tempfile.TemporaryDirectory() as name:
+        folder = Path(name)
+        for tool in ["bash", "env", "dirname", "grep", "awk", "xargs", "echo", "id"]:
+            (folder / tool).symlink_to(shutil.which(tool))
+        stand_ins = {"sudo": '"$@"'} | ({"dpkg-query": DPKG_QUERY, "apt-get": APT_GET} if has_apt else {})
+        for tool, script in stand_ins.items():
+            (folder / tool).write_text(f"#!/usr/bin/env bash\n{script}\n")
+            (folder / tool).chmod(0o755)
+        changed = folder / "changed"
+        changed.touch()
+        machine = {"PATH": name, "INSTALLED": " ".join(installed), "IN_THE_WAY": " ".join(in_the_way),
+                   "CHANGED": str(changed)}
+        result = subprocess.run([TOP / "cmake/install_packages.sh"], env=machine, text=True,
+                                stdout=subprocess.PIPE, stderr=subprocess.STDOUT)
+        return result.returncode, result.stdout, changed.read_text().split()
+
+
+class InstallPackages(unittest.TestCase):
+    def test_does_nothing_when_all_is_there(self):
+        self.assertEqual(run(NEEDED), (0, "", []))
+
+    def test_takes_the_headers_of_the_jack_that_is_there(self):
+        for jack, headers in [(["libjack0"], "libjack-dev"), (["libjack-jackd2-0"], "libjack-jackd2-dev"),
+                              ([], "libjack-jackd2-dev")]:
+            code, _, changed = run(ALL_BUT_FLUIDSYNTH + jack)
+            self.assertEqual((code, changed), (0, [headers, "libfluidsynth-dev"]), jack)
+
+    def test_stops_before_it_removes_anything(self):
+        code, text, changed = run(ALL_BUT_FLUIDSYNTH, in_the_way=["sequencer", "jackd2"])
+        self.assertEqual((code, changed), (1, []))
+        self.assertIn("remove them: sequencer jackd2", text)
+
+    def test_names_what_is_needed_without_apt(self):
+        code, text, _ = run([], has_apt=False)
+        self.assertEqual(code, 0)
+        self.assertIn("libfluidsynth-dev", text)
+
+
+unittest.main()
