@@ -20,15 +20,20 @@ function(quorvane_find_fonts variable)
     set(${variable} ${found} PARENT_SCOPE)
 endfunction()
 
-# quorvane_embed(TARGET FILES...)
-# Puts the files into the target. embedded_file("play.svg") finds them: see ui/paint/embedded_file.h.
+# quorvane_embed(TARGET [BELOW FOLDER] FILES...)
+# Puts the files into the target, as the table TARGET_files: see framework/embedded_files.h. They go by their
+# bare names, or by their paths below the folder.
 function(quorvane_embed target)
+    cmake_parse_arguments(ARG "" "BELOW" "" ${ARGN})
     set(bytes "")
     set(declarations "")
     set(entries "")
     set(number 0)
-    foreach(file ${ARGN})
+    foreach(file ${ARG_UNPARSED_ARGUMENTS})
         get_filename_component(name ${file} NAME)
+        if(ARG_BELOW)
+            file(RELATIVE_PATH name ${ARG_BELOW} ${file})
+        endif()
         string(APPEND bytes "    .balign 16\nembedded_${number}: .incbin \"${file}\"\nembedded_${number}_end:\n")
         string(APPEND declarations
             "extern const uint8_t file_${number}[] __asm__(\"embedded_${number}\") __attribute__((visibility(\"hidden\")));\n"
@@ -39,7 +44,7 @@ function(quorvane_embed target)
 
     set(source ${CMAKE_CURRENT_BINARY_DIR}/${target}_files.cpp)
     file(CONFIGURE OUTPUT ${source} @ONLY CONTENT [=[
-#include "ui/paint/embedded_file.h"
+#include "framework/embedded_files.h"
 
 __asm__(R"(
     .pushsection .rodata
@@ -47,10 +52,10 @@ __asm__(R"(
 )");
 
 @declarations@
-const EmbeddedFile embedded_files[] = {
+static const EmbeddedFile files[] = {
 @entries@};
-const size_t embedded_file_count = @number@;
+extern constinit const EmbeddedFiles @target@_files = files;
 ]=])
-    set_source_files_properties(${source} PROPERTIES OBJECT_DEPENDS "${ARGN}")
+    set_source_files_properties(${source} PROPERTIES OBJECT_DEPENDS "${ARG_UNPARSED_ARGUMENTS}")
     target_sources(${target} PRIVATE ${source})
 endfunction()

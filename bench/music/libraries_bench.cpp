@@ -6,7 +6,7 @@
 namespace {
 
 struct ShippedFolder : TempFolder {
-    ShippedFolder() { install_libraries("data", Path()); }
+    ShippedFolder() { install_libraries(Path()); }
 };
 
 struct LoadedLibraries {

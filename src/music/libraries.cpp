@@ -1,16 +1,13 @@
 #include "music/libraries.h"
 
-#include "framework/buffer.h"
+#include "framework/embedded_files.h"
 #include "framework/file.h"
 
-static PString library_folder(const PString& data_folder)
-{
-    return data_folder + "/DB";
-}
+extern const EmbeddedFiles music_files; // all of data/
 
 MusicLibraries::MusicLibraries(const PString& data_folder)
 {
-    PString folder = library_folder(data_folder);
+    PString folder = data_folder + "/DB";
 
     chords_.UseFile(folder + "/UserChords.vzCHRD");
     chords_.LoadFolder(folder, "*.vzCHRD");
@@ -37,21 +34,15 @@ MusicLibraries::~MusicLibraries()
     progression_library = nullptr;
 }
 
-int install_libraries(const PString& shipped_folder, const PString& data_folder)
+int install_libraries(const PString& data_folder)
 {
-    PString folder = library_folder(data_folder);
-    PFile source(library_folder(shipped_folder));
-    if (!source.IsFolder() || make_directories(folder) != 0)
-        return -1;
     int result = 0;
-    TObjectList<PString*> shipped;
-    source.ListFiles(shipped);
-    for (const PString* path : shipped) {
-        PString copy = folder + "/" + path->GetFileName();
+    for (const EmbeddedFile& file : music_files) {
+        PString copy = data_folder + "/" + file.name;
         if (platform::path_info(copy.CStr()).exists)
             continue;
-        PBuffer content;
-        if (content.ReadFile(*path) != 0 || write_file_utf8(copy, content.Data(), content.Size()) < 0)
+        if (make_directories(copy.GetDirectory()) != 0
+            || write_file_utf8(copy, file.begin, static_cast<int>(file.Bytes().size())) < 0)
             result = -1;
     }
     return result;

@@ -26,4 +26,4 @@ private:
 // Gives the user a copy of every library that we ship and that his data folder lacks. A file that is there
 // stays as it is, for he may have changed it; one that he has deleted comes back.
 // 0, or -1 when a file could not be written.
-int install_libraries(const PString& shipped_folder, const PString& data_folder);
+int install_libraries(const PString& data_folder);

@@ -19,7 +19,7 @@ std::vector<std::string> shared_folders();
 // Where fonts are installed, the user's own first. Not all of them may exist.
 std::vector<std::string> font_folders();
 
-// Where this plug-in or program itself lies, with links resolved: files are shipped beside it.
+// Where this plug-in or program itself lies, with links resolved.
 std::string library_folder();
 
 }

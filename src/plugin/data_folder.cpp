@@ -3,12 +3,10 @@
 #include "framework/file.h"
 #include "framework/threads/application.h"
 #include "music/libraries.h"
-#include "platform/folders.h"
 
 namespace {
 
 constexpr std::string_view product_folder = "/Quorvane";
-constexpr std::string_view shipped_folder = "/quorvane-data"; // beside the plug-in
 
 }
 
@@ -24,8 +22,7 @@ bool open_data_folder(PApplication& application)
 {
     PString folder = find_data_folder(application);
     // What can't be copied may be there from another time.
-    if (install_libraries(platform::library_folder() + std::string(shipped_folder), folder) != 0
-        && !PFile(folder + "/DB").IsFolder())
+    if (install_libraries(folder) != 0 && !PFile(folder + "/DB").IsFolder())
         return false;
     application.data_folder = folder;
     application.LoadSettingsFile(folder + settings_subfolder + "/settings");

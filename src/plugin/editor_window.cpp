@@ -5,9 +5,19 @@
 #include "ui/paint/text/font_engine.h"
 #include "ui/paint/theme/color_manager.h"
 
+namespace {
+
+// Lives as long as the colour manager, which is loaded once.
+struct ThemeLoading {
+    std::once_flag once;
+};
+
+}
+
 struct EditorWindow::Resources {
     ProcessWide<PFontEngine>::User fonts;
     ProcessWide<UIColorManager>::User colors;
+    ProcessWide<ThemeLoading>::User theme_loading;
 };
 
 EditorWindow::EditorWindow() = default;
@@ -25,6 +35,17 @@ bool EditorWindow::Start()
     if (thread_ && !resources_)
         resources_ = std::make_unique<Resources>();
     return thread_ != nullptr;
+}
+
+void EditorWindow::LoadTheme(const PMessage& settings)
+{
+    std::call_once(ProcessWide<ThemeLoading>::Instance().once,
+        [&] { UIColorManager::Instance().LoadFromSettings(&settings); });
+}
+
+void EditorWindow::StoreTheme(PMessage& settings) const
+{
+    UIColorManager::Instance().SaveToSettings(&settings);
 }
 
 std::shared_ptr<UIThread> EditorWindow::Thread() const

@@ -24,6 +24,11 @@ public:
     // Starts the user interface, which runs from then on. False without a display.
     bool Start();
 
+    // After Start(). All plug-ins of the process share one theme. Only the first loads it: the settings of a
+    // later one are older than what the user may have chosen since.
+    void LoadTheme(const PMessage& settings);
+    void StoreTheme(PMessage& settings) const;
+
     // After Start(). An open window gives way to the new one. False when there is no window.
     bool Open(NativeHandle parent, WindowSize size,
         const std::function<std::unique_ptr<HostedEditor>()>& make_editor);

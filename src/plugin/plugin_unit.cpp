@@ -37,6 +37,7 @@ QuorvanePluginUnit::~QuorvanePluginUnit()
     if (engine_)
         engine_->context.reset(); // its settings are saved with the others
     if (had_editor_) {
+        editor_.StoreTheme(application_.settings);
         application_.SaveSettingsFile(PApplication::Save::last);
         SessionTempFile(application_.data_folder + settings_subfolder).DeleteFile();
     } else {
@@ -188,6 +189,7 @@ bool QuorvanePluginUnit::OpenEditor(NativeHandle parent)
 
 bool QuorvanePluginUnit::ShowEditor(NativeHandle parent)
 {
+    editor_.LoadTheme(application_.settings);
     if (!editor_.Open(parent, GetEditorSize(), [this] { return MakeEditor(); })) {
         if (!Engine()) {
             editor_.DeleteEditor();

@@ -92,24 +92,27 @@ int QuorvanePlugin::ProcessBlock(const HostTransport& host, std::span<float* con
     PluginEngine* engine = unit_->Engine();
     if (!engine)
         return 0;
-    FollowTempo(static_cast<float>(host.tempo), *engine->context);
+    FollowTempo(static_cast<float>(host.tempo), *engine);
     FollowTransport(host.is_playing);
     FollowSignature(host.numerator, host.denominator);
     HandOverMidi(engine->midi_input);
     return Render(host, frames, *engine, midi_out);
 }
 
-void QuorvanePlugin::FollowTempo(float tempo, HostedContext& context)
+void QuorvanePlugin::FollowTempo(float tempo, PluginEngine& engine)
 {
     constexpr float usual_tempo = 120;
     constexpr float smallest_change = 0.001f;
     if (tempo <= 0)
-        tempo = host_tempo > 0 ? host_tempo.load() : usual_tempo;
+        tempo = tempo_ > 0 ? tempo_ : host_tempo.load();
+    if (tempo <= 0)
+        tempo = usual_tempo;
+    host_tempo = tempo;
     if (std::abs(tempo - tempo_) <= smallest_change)
         return;
     tempo_ = tempo;
-    host_tempo = tempo;
-    if (context.SetHostTempo(tempo))
+    engine.manager.SetHostTempo(tempo);
+    if (engine.context->SetHostTempo(tempo))
         application_->PostFromAudio(tempo_message);
 }
 
@@ -155,6 +158,9 @@ int QuorvanePlugin::Render(
 
     int count = 0;
     for (const HostPosition::Stretch& stretch : plan.stretches) {
+        if (stretch.begins_round)
+            engine.manager.MarkNewRound();
+        engine.manager.MarkLimit(stretch.limit);
         engine.manager.RenderBlocks(
             stretch.is_playing, stretch.position, stretch.offset, stretch.frames, count, midi_out);
     }

@@ -30,7 +30,7 @@ protected:
 private:
     static bool HandleMessage(void* plugin, PMessage* message);
 
-    void FollowTempo(float tempo, HostedContext& context);
+    void FollowTempo(float tempo, PluginEngine& engine);
     void FollowSignature(int numerator, int denominator);
     void FollowTransport(bool is_playing);
     void HandOverMidi(RTMidiEventHandler& handler);

@@ -412,7 +412,7 @@ TEST(LibraryFiles, LeaveTheRestWhenOneIsMissingOrDamaged)
 {
     for (const char* damage : {"", "\x01\x02\x03", "VZCD and nothing more", "name=", "\"", "=;=;\n;;\n,"}) {
         TempFolder folder;
-        install_libraries("data", folder.Path());
+        install_libraries(folder.Path());
         folder.Write("DB/Chords.vzCHRD", damage);
         std::filesystem::remove(folder / "DB/Scales.vzSCAL");
         MusicLibraries libraries(folder.Path());
@@ -429,18 +429,17 @@ TEST(LibraryFiles, LeaveTheRestWhenOneIsMissingOrDamaged)
 TEST(LibraryFiles, AreGivenToTheUserOnce)
 {
     TempFolder folder;
-    EXPECT_EQ(install_libraries("data", folder / "new"), 0);
+    EXPECT_EQ(install_libraries(folder / "new"), 0);
     for (const char* name : {"new/DB/Chords.vzCHRD", "new/DB/Scales.vzSCAL", "new/DB/Progressions.vzCHPR"})
         EXPECT_TRUE(folder.Read(name).starts_with("#")) << name;
     folder.Write("new/DB/Chords.vzCHRD", "mine");
     folder.Write("new/DB/Scales.vzSCAL", "");
-    EXPECT_EQ(install_libraries("data", folder / "new"), 0);
+    EXPECT_EQ(install_libraries(folder / "new"), 0);
     EXPECT_EQ(folder.Read("new/DB/Chords.vzCHRD"), "mine");
     EXPECT_EQ(folder.Read("new/DB/Scales.vzSCAL"), "");
 
-    EXPECT_EQ(install_libraries("nowhere", folder / "new"), -1);
     folder.Write("file", "");
-    EXPECT_EQ(install_libraries("data", folder / "file"), -1);
+    EXPECT_EQ(install_libraries(folder / "file"), -1);
 }
 
 TEST(LibraryFiles, SurviveEveryDamage)

@@ -10,7 +10,7 @@ class ShippedLibraries : public testing::Test {
 protected:
     static std::string Installed(const TempFolder& folder)
     {
-        EXPECT_EQ(install_libraries("data", folder.Path()), 0);
+        EXPECT_EQ(install_libraries(folder.Path()), 0);
         return folder.Path();
     }
 

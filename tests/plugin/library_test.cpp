@@ -58,6 +58,16 @@ TEST_F(ThreadsLibrary, PlaysADroppedFileAndKeepsItInTheProject)
     EXPECT_EQ(Play(*host), expected);
 }
 
+TEST_F(ThreadsLibrary, WorksWhenItIsCopiedAlone)
+{
+    std::filesystem::copy_file(platform::library_folder() + "/quorvane.so", folder_ / "copy.so");
+    std::string error;
+    auto host = PluginHost::Load(folder_ / "copy.so", 48000, 1000, error);
+    ASSERT_TRUE(host) << error;
+    EXPECT_TRUE(host->DropFile(folder_.Write("song.mid", midi_file(96, {"00 90 3C 64 60 80 3C 40"}))));
+    EXPECT_NE(folder_.Read("Quorvane/DB/Chords.vzCHRD").find("Major"), std::string::npos);
+}
+
 TEST_F(ThreadsLibrary, OtherLibrariesAreNoPlugIns)
 {
     std::string error;

@@ -9,11 +9,13 @@
 #include "tests/temp_folder.h"
 #include "tests/x_server.h"
 #include "ui/desktop/ui_thread.h"
+#include "ui/paint/theme/color_manager.h"
 
 #include <gtest/gtest.h>
 
 #include <chrono>
 #include <filesystem>
+#include <map>
 
 namespace {
 
@@ -77,6 +79,19 @@ TEST_F(ThreadsQuorvanePlugin, PlaysADeliveredStateWithoutAWindow)
     EXPECT_FALSE(host->LoadState(std::vector<uint8_t>{'a', 'b', 'c', 'd', 'e'}));
     EXPECT_TRUE(host->LoadState(test_chunk("what is this")));
     EXPECT_EQ(host->SaveState(), test_chunk("note 60"));
+}
+
+TEST_F(ThreadsQuorvanePlugin, PlaysAtTheTempoOfItsOwnHost)
+{
+    auto host = Start();
+    auto other = Start();
+    host->LoadState(test_chunk("note 60"));
+    other->LoadState(test_chunk("note 70"));
+    other->transport.SetTempo(60);
+    host->RunBlock(1000);
+    other->RunBlock(1000);
+    EXPECT_EQ(Play(*host, 49), "60@0 60@24000 60@48000 ");
+    EXPECT_EQ(Play(*other, 49), "70@0 70@48000 ");
 }
 
 TEST_F(ThreadsQuorvanePlugin, KeepsAStateThatItDoesNotUnderstand)
@@ -210,6 +225,38 @@ TEST_F(ThreadsPluginEditor, KeepsItsEditorWhileTheWindowIsClosed)
     }
     EXPECT_EQ(TestEditor::TakeLines(), "detached\ndeleted\n");
     EXPECT_TRUE(std::filesystem::exists(folder_ / "Quorvane/Settings/settings"));
+}
+
+TEST_F(ThreadsPluginEditor, LoadsTheThemeOnceAndStoresIt)
+{
+    auto colors_of = [](const UIColorManager& manager) {
+        std::map<uint32_t, uint32_t> colors;
+        for (int i = 0; i < manager.GetEntryCount(); i++)
+            colors[manager.GetEntry(i).id] = manager.GetEntry(i).value;
+        return colors;
+    };
+    UIColorManager theme;
+    theme.ApplyBuiltInTheme("Desert");
+    {
+        PApplication earlier;
+        earlier.LoadSettingsFile(folder_ / "Quorvane/Settings/settings");
+        earlier.settings.AddBool("resetV5theme", true);
+        theme.SaveToSettings(&earlier.settings);
+    }
+    {
+        auto first = Start();
+        first->OpenEditor(window_->Inner());
+        EXPECT_EQ(colors_of(UIColorManager::Instance()), colors_of(theme));
+
+        for (UIColorManager* manager : {&theme, &UIColorManager::Instance()})
+            manager->SetValue(theme.GetEntry(0).id, 0xff123456);
+        auto second = Start();
+        second->OpenEditor(0);
+        EXPECT_EQ(colors_of(UIColorManager::Instance()), colors_of(theme));
+    }
+    auto next_day = Start();
+    next_day->OpenEditor(window_->Inner());
+    EXPECT_EQ(colors_of(UIColorManager::Instance()), colors_of(theme));
 }
 
 TEST_F(ThreadsPluginEditor, RemembersTheSizeOfItsWindow)

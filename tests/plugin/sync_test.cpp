@@ -26,7 +26,7 @@ class ThreadsSync : public testing::TestWithParam<Case> { };
 
 }
 
-// The phrase has a note on every beat: each is to be heard once, when the host is there.
+// The phrase has another note on every beat: each is to be heard once, when the host is there.
 TEST_P(ThreadsSync, NotesSoundWhenTheHostIsThere)
 {
     constexpr int sample_rate = 44100;
@@ -34,7 +34,7 @@ TEST_P(ThreadsSync, NotesSoundWhenTheHostIsThere)
     TempFolder folder;
     EnvironmentVariable data_home("XDG_DATA_HOME", folder.Path());
     auto host = PluginHost::Start(make_test_plugin, sample_rate, c.block_size);
-    host->LoadState(test_chunk("note 60"));
+    host->LoadState(test_chunk("note 0 rising"));
     host->transport.SetLoop(0, c.loop_end);
     host->transport.SetPlaying(true);
 
@@ -48,15 +48,18 @@ TEST_P(ThreadsSync, NotesSoundWhenTheHostIsThere)
         for (const MidiEvent& event : host->MidiOut()) {
             if (event.status != 0x90)
                 continue;
+            ASSERT_EQ(event.data1, heard % (c.loop_end > 0 ? static_cast<int>(c.loop_end) : 128));
             double late = (beats + event.delta_frames * beats_per_sample - heard++) / beats_per_sample;
             ASSERT_NEAR(late, 0, 2) << "samples, at beat " << heard - 1;
         }
         beats += c.block_size * beats_per_sample;
     }
-    EXPECT_EQ(heard, static_cast<int>(std::ceil(beats)));
+    EXPECT_EQ(heard, static_cast<int>(std::ceil(beats - 1e-6)));
 }
 
 INSTANTIATE_TEST_SUITE_P(, ThreadsSync,
     testing::Values(Case{"plain", 120, 0, 0, 512}, Case{"an odd tempo", 97.3, 0, 0, 333},
         Case{"a loop", 97.3, 0, 2, 512}, Case{"a short loop in large blocks", 133, 0, 1, 8192},
-        Case{"a tempo curve", 60, 1.7, 0, 256}, Case{"a loop under a tempo curve", 60, 0.9, 3, 256}));
+        Case{"a tempo curve", 60, 1.7, 0, 256}, Case{"a loop under a tempo curve", 60, 0.9, 3, 256},
+        Case{"a loop that ends with a block", 120, 0, 4, 490},
+        Case{"one beat under a tempo curve", 60, 0.9, 1, 64}));

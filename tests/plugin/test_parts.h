@@ -11,6 +11,7 @@
 #include <vector>
 
 // A phrase that plays one note on every quarter note. Its state is a text that says which: "note 60".
+// With "note 60 rising" each is a semitone above the one before.
 class TestContext : public HostedContext {
 public:
     explicit TestContext(RTSongRendererManager& manager)
@@ -53,9 +54,11 @@ private:
     void Play(const std::string& state)
     {
         constexpr int quarter_notes = 1000;
-        auto key = static_cast<uint8_t>(std::stoi(state.substr(5)));
+        int first_key = std::stoi(state.substr(5));
+        int step = state.ends_with("rising") ? 1 : 0;
         std::vector<TrackEvents::Event> events;
         for (int i = 0; i < quarter_notes; i++) {
+            auto key = static_cast<uint8_t>((first_key + i * step) % 128);
             int start = i * ticks_per_quarter;
             events.push_back({.tick = start, .length = 128, .status = 0x90, .key = key, .value = 100});
             events.push_back({.tick = start + 128, .status = 0x80, .key = key, .value = 100});
@@ -128,18 +131,19 @@ private:
     static inline std::string lines;
 };
 
+constexpr PluginParts test_parts = {
+    [](PApplication&, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
+        return std::make_unique<TestContext>(manager);
+    },
+    [](PApplication&, HostedContext&) -> std::unique_ptr<HostedEditor> {
+        return std::make_unique<TestEditor>();
+    },
+};
+
 // A plug-in of these parts, for PluginHost::Start.
 inline PluginRecord* make_test_plugin(InterfaceCall host)
 {
-    static constexpr PluginParts parts = {
-        [](PApplication&, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
-            return std::make_unique<TestContext>(manager);
-        },
-        [](PApplication&, HostedContext&) -> std::unique_ptr<HostedEditor> {
-            return std::make_unique<TestEditor>();
-        },
-    };
-    return (new QuorvanePlugin(host, parts))->Record();
+    return (new QuorvanePlugin(host, test_parts))->Record();
 }
 
 // What the host keeps for a state.

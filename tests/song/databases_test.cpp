@@ -13,7 +13,7 @@
 TEST(Databases, LiveUntilTheLastUserIsGone)
 {
     TempFolder folder;
-    install_libraries("data", folder.Path());
+    install_libraries(folder.Path());
     EXPECT_EQ(chord_library, nullptr);
     load_databases(folder.Path());
     const ChordDB* chords = chord_library;
@@ -44,7 +44,7 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
 TEST(ThreadsDatabases, ServeManyEditorsThatOpenAndClose)
 {
     TempFolder folder;
-    install_libraries("data", folder.Path());
+    install_libraries(folder.Path());
     std::vector<std::thread> editors;
     for (int i = 0; i < 4; i++) {
         editors.emplace_back([&, i] {

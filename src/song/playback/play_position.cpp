@@ -5,12 +5,13 @@
 
 static constexpr int largest_gap = 16; // in samples: some hosts count a little loosely
 
-void PlayPosition::BeginBlock(int64_t clock, int frames)
+void PlayPosition::BeginBlock(int64_t clock, int frames, int64_t limit)
 {
     last_start_ = block_start_;
     last_end_ = block_end_;
     block_start_ = clock;
     block_end_ = clock + frames;
+    played_end_ = std::min(block_end_, limit);
 }
 
 bool PlayPosition::GoesOn() const
@@ -61,7 +62,7 @@ int64_t PlayPosition::SampleOf(const TempoMap& map, int tick) const
 std::optional<PlayPosition::Stretch> PlayPosition::Play(const TempoMap& map, const Range& range)
 {
     bool begins_round = next_tick_ >= range.end && range.loops && StartOver(map, range);
-    int to = std::min(range.end, map.FirstTickFrom(block_end_ - std::llround(origin_)));
+    int to = std::min(range.end, map.FirstTickFrom(played_end_ - std::llround(origin_)));
     if (to <= next_tick_)
         return std::nullopt;
     Stretch stretch = {next_tick_, to, begins_round};
@@ -77,7 +78,7 @@ bool PlayPosition::StartOver(const TempoMap& map, const Range& range)
         return false;
     double origin = origin_ + length;
     int64_t start = map.TicksToSamples(range.loop_start);
-    if (std::llround(origin) + start >= block_end_)
+    if (std::llround(origin) + start >= played_end_)
         return false;
     if (std::llround(origin) + start < block_start_ - largest_gap) // the loop has changed
         origin = static_cast<double>(block_start_ - start);

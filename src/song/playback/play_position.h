@@ -23,8 +23,9 @@ public:
         bool begins_round = false; // the loop starts over with it
     };
 
-    // Every block begins with this, then starts, jumps or goes on.
-    void BeginBlock(int64_t clock, int frames);
+    // Every block begins with this, then starts, jumps or goes on. Nothing is played from the sample `limit`
+    // on.
+    void BeginBlock(int64_t clock, int frames, int64_t limit = INT64_MAX);
 
     // True when the clock did not jump: this block begins neither before the last one nor far behind its end.
     bool GoesOn() const;
@@ -55,6 +56,7 @@ private:
 
     int64_t block_start_ = 0;
     int64_t block_end_ = 0;
+    int64_t played_end_ = 0; // the block's end, or the limit
     int64_t last_start_ = 0;
     int64_t last_end_ = 0;
     double origin_ = 0; // where the first sample of the song would be; rounds may last fractions of a sample

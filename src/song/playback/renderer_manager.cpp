@@ -1,5 +1,6 @@
 #include "song/playback/renderer_manager.h"
 
+#include "song/playback/host_state.h"
 #include "song/playback/sequencer.h"
 #include "song/playback/song_renderer.h"
 
@@ -58,6 +59,11 @@ const RTSongRendererManager::Players& RTSongRendererManager::TakePlayers()
     });
 }
 
+float RTSongRendererManager::HostTempo() const
+{
+    return host_tempo_ > 0 ? host_tempo_ : host_tempo.load();
+}
+
 const TempoMap* RTSongRendererManager::HostTempoMap(bool& has_changed)
 {
     has_changed = false;
@@ -65,7 +71,7 @@ const TempoMap* RTSongRendererManager::HostTempoMap(bool& has_changed)
     if (!transport_ || players.empty())
         return nullptr;
     RTSongRenderer& renderer = *players[0].renderer;
-    const TempoMap& map = renderer.TakeSong(transport_->sample_rate, output_);
+    const TempoMap& map = renderer.TakeSong(transport_->sample_rate, HostTempo(), output_);
     has_changed = renderer.TakeTempoChange();
     return map.Entries().empty() ? nullptr : &map;
 }
@@ -85,10 +91,13 @@ void RTSongRendererManager::RenderBlocks(
             .host_plays = playing,
             .host_starts = playing && !was_playing_,
             .tempo_jump = tempo_jump_,
+            .begins_round = begins_round_,
             .position = is_first ? position : clock,
+            .limit = limit_,
             .offset = offset,
             .frames = frames,
-            .sample_rate = transport_->sample_rate};
+            .sample_rate = transport_->sample_rate,
+            .tempo = HostTempo()};
         silences_all |= player.renderer->BeginBlock(block, output_, *sequencer_);
     }
     if (silences_all)
@@ -101,6 +110,8 @@ void RTSongRendererManager::RenderBlocks(
     transport_->clock = clock + frames;
     was_playing_ = playing;
     tempo_jump_ = false;
+    begins_round_ = false;
+    limit_ = INT64_MAX;
 }
 
 void RTSongRendererManager::SendDueEvents(int64_t clock, int offset, int frames)

@@ -29,6 +29,9 @@ public:
 
     // The audio thread
 
+    // The tempo of this plug-in's host, for the songs that follow it. Until it is set they take `host_tempo`.
+    void SetHostTempo(float tempo) { host_tempo_ = tempo; }
+
     // Renders a stretch of the host's block and appends what is to be sent, track by track. What doesn't fit
     // into `events` comes first in the next block. `position` is that of the host's song, in samples;
     // `offset` is where in the block the stretch begins.
@@ -43,6 +46,12 @@ public:
     // The next position isn't a jump: the song goes on.
     void MarkTempoJump() { tempo_jump_ = true; }
 
+    // The host's loop starts over with the next stretch, however near its position is to the last one.
+    void MarkNewRound() { begins_round_ = true; }
+
+    // In the next stretch the host's song plays nothing from this position on.
+    void MarkLimit(int64_t position) { limit_ = position; }
+
 private:
     struct Player {
         std::shared_ptr<RTSongRenderer> renderer;
@@ -51,6 +60,7 @@ private:
     using Players = std::vector<Player>;
 
     const Players& TakePlayers();
+    float HostTempo() const;
     void SendDueEvents(int64_t clock, int offset, int frames);
 
     std::shared_ptr<RTSequencer> sequencer_;
@@ -63,5 +73,8 @@ private:
     // The audio thread's
     MidiOutput output_;
     bool was_playing_ = false;
+    float host_tempo_ = 0;
     bool tempo_jump_ = false;
+    bool begins_round_ = false;
+    int64_t limit_ = INT64_MAX;
 };

@@ -135,9 +135,8 @@ void RTSongRenderer::Call(const Callback& callback, Arguments... arguments)
         callback(arguments...);
 }
 
-const TempoMap& RTSongRenderer::TakeSong(int sample_rate, MidiOutput& output)
+const TempoMap& RTSongRenderer::TakeSong(int sample_rate, float tempo, MidiOutput& output)
 {
-    float tempo = host_tempo;
     auto adapt = [=](TempoMap& map) {
         map.SetSampleRate(sample_rate);
         if (tempo > 0)
@@ -186,7 +185,7 @@ void RTSongRenderer::GoOnWith(const PublishedSong& old, const PublishedSong& new
 
 bool RTSongRenderer::BeginBlock(const Block& block, MidiOutput& output, RTSequencer& sequencer)
 {
-    TakeSong(block.sample_rate, output);
+    TakeSong(block.sample_rate, block.tempo, output);
     if (const Settings* newest = sent_settings_.Receive())
         current_ = *newest;
     block_ = block;
@@ -203,9 +202,11 @@ bool RTSongRenderer::FollowHost()
     bool was_running = std::exchange(is_running_, block_.host_plays) && !block_.host_starts;
     if (!is_running_)
         return false;
-    position_.BeginBlock(block_.position, block_.frames);
+    position_.BeginBlock(block_.position, block_.frames, block_.limit);
     bool goes_on = position_.GoesOn();
-    if (block_.tempo_jump && vst_use_relative_sync_to_host) {
+    if (block_.begins_round) {
+        goes_on = false;
+    } else if (block_.tempo_jump && vst_use_relative_sync_to_host) {
         position_.IgnoreJump();
         goes_on = true;
     } else if (block_.tempo_jump) {

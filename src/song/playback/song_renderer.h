@@ -66,10 +66,13 @@ public:
         bool host_plays = false;
         bool host_starts = false; // with this block
         bool tempo_jump = false; // the position jumps because the tempo changed: the song goes on
+        bool begins_round = false; // the host's loop starts over
         int64_t position = 0; // of the host's song, or of the manager's clock
+        int64_t limit = INT64_MAX; // what lies at this position of the host's song or later is not played
         int offset = 0; // in the host's block
         int frames = 0;
         int sample_rate = 0;
+        float tempo = 0; // the host's; 0 = not known
     };
 
     // Call it for every renderer before any of them renders. True when all of them have to end their notes
@@ -79,7 +82,7 @@ public:
     bool IsRetired() const { return is_retired_; }
 
     // Takes over the newest published state of the song and gives its tempo map, at the host's tempo.
-    const TempoMap& TakeSong(int sample_rate, MidiOutput& output);
+    const TempoMap& TakeSong(int sample_rate, float tempo, MidiOutput& output);
 
     // Whether that tempo map has changed since the last call.
     bool TakeTempoChange() { return std::exchange(has_new_tempo_, false); }

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+// A file that the build has put into the program, where its bytes stay. For each floor that has such files,
+// quorvane_embed (cmake/embed.cmake) writes a table, which that floor declares as
+//
+//     extern const EmbeddedFiles music_files;
+struct EmbeddedFile {
+    std::string_view name;
+    const uint8_t* begin;
+    const uint8_t* end;
+
+    std::span<const uint8_t> Bytes() const { return {begin, end}; }
+};
+
+using EmbeddedFiles = std::span<const EmbeddedFile>;
