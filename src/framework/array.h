@@ -1,13 +1,16 @@
 #pragma once
 
 #include <algorithm>
+#include <concepts>
 #include <new>
+#include <span>
 #include <vector>
 
 struct rnd_context;
 
-// A random index below `count`: see random.h.
+// See random.h.
 int random_index(int count, rnd_context* random);
+int weighted_random_index(std::span<const float> weights, rnd_context* random);
 
 template <typename T> struct AlignedAllocator {
     using value_type = T;
@@ -81,6 +84,12 @@ public:
     // Null = the program's own generator.
     int RandomIndex(rnd_context* random) const { return random_index(Count(), random); }
 
+    // An index drawn in proportion to the elements.
+    int WeightedRandomIndex(rnd_context* random) const requires std::same_as<T, float>
+    {
+        return weighted_random_index(items_, random);
+    }
+
     // Every position in turn is swapped with another one; two elements are swapped without a draw.
     void Shuffle(rnd_context* random)
     {
@@ -110,6 +119,13 @@ public:
         }
     }
 
+    // An array of char can go through all ways to choose some of its slots. A chosen slot holds its number
+    // among the chosen ones, from 0; a free one holds 255, which is negative.
+
+    static TArray TArrayFilled255(int count) requires std::same_as<T, char>; // all are free
+    void FillWithIndexes(int chosen) requires std::same_as<T, char>; // chooses the first ones; negative: all
+    bool NextSelection() requires std::same_as<T, char>; // false, and no change, after the last selection
+
     T* Data() { return items_.data(); }
     const T* Data() const { return items_.data(); }
     auto begin() { return items_.begin(); }
@@ -120,3 +136,7 @@ public:
 private:
     std::vector<T, AlignedAllocator<T>> items_;
 };
+
+template <> TArray<char> TArray<char>::TArrayFilled255(int count);
+template <> void TArray<char>::FillWithIndexes(int chosen);
+template <> bool TArray<char>::NextSelection();

@@ -142,3 +142,19 @@ uint32_t oklch_to_argb(float hue, float chroma, float lightness, float alpha)
         srgb_from_linear(-1.268438f * l + 2.6097574f * m - 0.34131938f * s),
         srgb_from_linear(-0.0041960864f * l - 0.7034186f * m + 1.7076147f * s));
 }
+
+// How much light a colour sends, 0 to 1.
+static double luminance(uint32_t color)
+{
+    const auto channel = [color](int shift) {
+        const double value = (color >> shift & 0xFF) / 255.0;
+        return value <= 0.04045 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4);
+    };
+    return 0.2126 * channel(16) + 0.7152 * channel(8) + 0.0722 * channel(0);
+}
+
+double contrast(uint32_t a, uint32_t b)
+{
+    const double first = luminance(a) + 0.05, second = luminance(b) + 0.05;
+    return std::max(first / second, second / first);
+}

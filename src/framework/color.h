@@ -20,6 +20,9 @@ constexpr int color_brightness(uint32_t color)
     return static_cast<int>((color >> 16 & 0xFF) * 76 + (color >> 8 & 0xFF) * 152 + (color & 0xFF) * 28);
 }
 
+// How well two colours can be told apart: from 1 for the same one to 21 for black on white. Text wants 4.5.
+double contrast(uint32_t a, uint32_t b);
+
 // Hue runs from 0 to 255 for a full turn; red is 0.
 struct hsv_color {
     uint8_t hue = 0;

@@ -47,5 +47,17 @@ struct PRect {
         return HasArea() && overlap.HasArea() && other.HasArea() ? overlap : PRect();
     }
 
+    // The smallest rectangle around both. One that is not valid doesn't count.
+    PRect Union(const PRect& other) const
+    {
+        if (!IsValid() || !other.IsValid())
+            return IsValid() ? *this : other;
+        return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
+            std::max(bottom, other.bottom)};
+    }
+
+    // Smaller by that much on each side; larger by negative amounts.
+    PRect InsetBy(float x, float y) const { return {left + x, top + y, right - x, bottom - y}; }
+
     PRect MovedBy(float x, float y) const { return {left + x, top + y, right + x, bottom + y}; }
 };

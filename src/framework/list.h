@@ -147,6 +147,15 @@ public:
     TObjectList& operator=(const TObjectList&) = delete;
     ~TObjectList() { MakeEmpty(); }
 
+    // A list with a copy of each item.
+    TObjectList DeepCopy() const
+    {
+        TObjectList copy;
+        for (T item : *this)
+            copy.Add(item ? std::make_unique<Item>(*item) : nullptr);
+        return copy;
+    }
+
     using TList<T>::Add;
     Item* Add(std::unique_ptr<Item> item)
     {

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <bit>
+#include <numeric>
 
 namespace {
 
@@ -89,6 +90,29 @@ int random_index(int count, rnd_context* random)
 {
     float fraction = rnd_pick_fraction(random);
     return fraction > 0.999f ? count - 1 : static_cast<int>(static_cast<float>(count) * fraction);
+}
+
+int random_index_from_float(int count, float fraction)
+{
+    if (fraction > 0.99f)
+        return count - 1;
+    return fraction > 0 ? static_cast<int>(static_cast<float>(count) * fraction) : 0;
+}
+
+int weighted_random_index(std::span<const float> weights, rnd_context* random)
+{
+    const float total = std::accumulate(weights.begin(), weights.end(), 0.0f);
+    if (total == 0)
+        return 0;
+    const float drawn = total * rnd_pick_fraction(random);
+    const int last = static_cast<int>(weights.size()) - 1;
+    float sum = 0;
+    for (int i = 0; i < last; i++) {
+        sum += weights[i];
+        if (sum > drawn)
+            return i;
+    }
+    return last;
 }
 
 float rnd_float_around(float center, float spread, float maximum)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 class PBuffer;
 
@@ -37,8 +38,14 @@ float rnd_float(rnd_context* random = nullptr);
 // The fraction that picks an element: as above, but the program's generator gives it in steps of 1/32768.
 float rnd_pick_fraction(rnd_context* random);
 
-// An index below `count`, which is at least 1.
+// An index below `count`, which is at least 1. Draws above 0.999 give the last one.
 int random_index(int count, rnd_context* random);
+
+// The same for a fraction that the caller has drawn. Here all above 0.99 give the last index.
+int random_index_from_float(int count, float fraction);
+
+// An index drawn in proportion to the weights. 0, and no draw, when they add up to 0.
+int weighted_random_index(std::span<const float> weights, rnd_context* random);
 
 // Evenly spread over `spread` * `maximum` around `center`, then clamped to 0 and `maximum`.
 float rnd_float_around(float center, float spread, float maximum);

@@ -402,3 +402,9 @@ uint32_t string_word_sum(std::string_view text)
         sum += static_cast<uint32_t>(static_cast<uint8_t>(text[i])) << (8 * (i % 4));
     return sum;
 }
+
+PString escape_markup(std::string_view text)
+{
+    constexpr std::string_view zero_width_space = "\u200B";
+    return PString(text).Replace("[", PString("[") + zero_width_space);
+}

@@ -138,3 +138,7 @@ PString to_lower(std::string_view text);
 
 // The sum of the text's 4-byte little-endian groups: settings are found by it.
 uint32_t string_word_sum(std::string_view text);
+
+// Makes sure that no tag of rich text begins in a text, such as a user's name for something that is shown
+// between tags of ours.
+PString escape_markup(std::string_view text);

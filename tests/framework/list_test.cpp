@@ -117,3 +117,15 @@ TEST(Array, InsertsRemovesAndClamps)
     EXPECT_EQ(array.AtClamped(3), 9);
     EXPECT_EQ(reinterpret_cast<uintptr_t>(array.Data()) % 32, 0);
 }
+
+TEST(TObjectList, CopiesItsItemsWhenAsked)
+{
+    TObjectList<PString*> names;
+    names.Add(std::make_unique<PString>("first"));
+    names.Add(std::make_unique<PString>("second"));
+    const TObjectList<PString*> copy = names.DeepCopy();
+    *names[1] = "changed";
+    ASSERT_EQ(copy.Count(), 2);
+    EXPECT_EQ(*copy[0], "first");
+    EXPECT_EQ(*copy[1], "second");
+}

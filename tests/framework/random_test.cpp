@@ -89,6 +89,23 @@ TEST(Random, PicksIndices)
     }
 }
 
+TEST(Random, PicksByAFractionOrByWeights)
+{
+    EXPECT_EQ(random_index_from_float(1000, -0.5f), 0);
+    EXPECT_EQ(random_index_from_float(1000, 0.9855f), 985);
+    EXPECT_EQ(random_index_from_float(1000, 0.991f), 999);
+
+    const TArray<float> weights = {0, 1, 0, 2, 1};
+    for (auto [draw, index] : {std::pair{0.0, 1}, {0.24, 1}, {0.25, 3}, {0.74, 3}, {0.76, 4}}) {
+        rnd_context state = about_to_give(static_cast<uint64_t>(draw * 0x1p63));
+        EXPECT_EQ(weights.WeightedRandomIndex(&state), index) << draw;
+    }
+
+    rnd_context undrawn;
+    EXPECT_EQ(TArray<float>(3).WeightedRandomIndex(&undrawn), 0);
+    EXPECT_EQ(undrawn, rnd_context());
+}
+
 TEST(Random, SpreadsAroundACenter)
 {
     set_global_random_state(first_state);

@@ -54,8 +54,7 @@ int last_point(const Group& group, int grid)
 
 int draw_below(int count, rnd_context* random)
 {
-    float drawn = rnd_float(random);
-    return drawn > 0.99f ? count - 1 : to_int(drawn * static_cast<float>(count));
+    return random_index_from_float(count, rnd_float(random));
 }
 
 // Either the groups behind a long one begin earlier, or that group and some before it begin later. False when

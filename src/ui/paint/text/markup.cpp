@@ -284,9 +284,3 @@ std::vector<parse_info_styled> parse_markup(std::string_view text, ParseOptions 
 {
     return MarkupParser(text, options).Parse();
 }
-
-PString escape_markup(std::string_view text)
-{
-    constexpr std::string_view zero_width_space = "\u200B";
-    return PString(text).Replace("[", PString("[") + zero_width_space);
-}

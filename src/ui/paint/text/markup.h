@@ -41,6 +41,3 @@ struct ParseOptions {
 
 // The result points into the text.
 std::vector<parse_info_styled> parse_markup(std::string_view text, ParseOptions options = {});
-
-// Makes sure that no tag begins in a text, such as a name of the user's that goes between tags of ours.
-PString escape_markup(std::string_view text);

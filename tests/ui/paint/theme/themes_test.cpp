@@ -1,5 +1,6 @@
 #include "ui/paint/theme/themes.h"
 
+#include "framework/color.h"
 #include "ui/paint/theme/color_manager.h"
 
 #include <gtest/gtest.h>
@@ -14,23 +15,6 @@ std::unique_ptr<UIColorManager> manager_with(std::string_view theme)
     auto manager = std::make_unique<UIColorManager>();
     manager->ApplyBuiltInTheme(theme);
     return manager;
-}
-
-// How much light a colour sends, 0 to 1.
-double luminance(uint32_t color)
-{
-    const auto channel = [color](int shift) {
-        const double value = (color >> shift & 0xFF) / 255.0;
-        return value <= 0.04045 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4);
-    };
-    return 0.2126 * channel(16) + 0.7152 * channel(8) + 0.0722 * channel(0);
-}
-
-// From 1 for the same colour to 21 for black on white. Text wants 4.5.
-double contrast(uint32_t a, uint32_t b)
-{
-    const double first = luminance(a) + 0.05, second = luminance(b) + 0.05;
-    return std::max(first / second, second / first);
 }
 
 }
