@@ -1,5 +1,7 @@
 #include "transforms/transforms.h"
 
+#include "transforms/markov/markov_state.h"
+
 Transforms::Transforms()
 {
     variation_library = &variations_;
@@ -10,4 +12,9 @@ Transforms::~Transforms()
 {
     transform_services = &no_transforms;
     variation_library = nullptr;
+}
+
+std::unique_ptr<GeneratorState> Transforms::MakeMarkov()
+{
+    return std::make_unique<MarkovState>();
 }

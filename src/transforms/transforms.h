@@ -17,6 +17,8 @@ public:
         return variations_.ResolvePreset(name, controller);
     }
 
+    std::unique_ptr<GeneratorState> MakeMarkov() override;
+
 private:
     VariationDB variations_;
 };

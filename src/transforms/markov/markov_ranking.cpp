@@ -1,0 +1,355 @@
+#include "transforms/markov/markov_ranking.h"
+
+#include <bit>
+#include <cmath>
+#include <cstring>
+#include <map>
+
+namespace {
+
+// Scores
+
+constexpr float rhythm_weights[] = {1, 0.9f, 0.7f, 0.5f}; // from the last event backwards
+constexpr float interval_weights[] = {0.8f, 0.6f, 0.5f, 0.4f};
+constexpr int8_t no_interval = 127;
+
+constexpr float outside_range_penalty = -1;
+constexpr float leaving_range_penalty = -6; // outside, and moving further away
+constexpr float leap_penalty = -100;
+constexpr float repetition_penalty = -100;
+
+// 1 for equal durations, falling to 0.8 where one is a fifth longer, and 0 from there on.
+float duration_match(int a, int b)
+{
+    auto [shorter, longer] = std::minmax(a, b);
+    float excess = static_cast<float>(longer) / static_cast<float>(std::max(shorter, 1)) - 1;
+    return a == b ? 1 : shorter > 0 && excess < 0.2f ? 1 - excess : 0;
+}
+
+bool are_comparable(int8_t interval, int8_t other)
+{
+    return interval != no_interval && other != no_interval && interval * other >= 0;
+}
+
+// By the difference of two intervals
+const auto interval_likeness = [] {
+    std::array<float, 256> likeness;
+    for (size_t steps = 0; steps < likeness.size(); steps++)
+        likeness[steps] = static_cast<float>(std::pow(1.8, -static_cast<double>(steps)));
+    return likeness;
+}();
+
+float interval_match(int distance, int8_t interval, int8_t other)
+{
+    return interval_weights[distance] * interval_likeness[std::abs(interval - other)];
+}
+
+// Estimates: whole numbers, always rounded up
+
+constexpr float estimate_unit = 4096; // a goodness of 1; the highest sum still fits 16 bits
+constexpr int16_t lowest_estimate = INT16_MIN;
+constexpr int duration_unit = 64; // rows of durations hold matches, which are weighted as they are added
+constexpr size_t row_memory_limit = 64 << 20;
+
+using Lanes = int16_t __attribute__((vector_size(16)));
+constexpr int lane_count = sizeof(Lanes) / sizeof(int16_t);
+
+// Above the goodness by more than the rounding of floats can add to it, and never 0 for a goodness of 0.
+int16_t estimate_above(float goodness)
+{
+    return static_cast<int16_t>(std::max(goodness * estimate_unit + 2, float{lowest_estimate}));
+}
+
+int16_t estimate_below(float goodness)
+{
+    return static_cast<int16_t>(std::max(goodness * estimate_unit - 1, float{lowest_estimate}));
+}
+
+Lanes load(const int16_t* values)
+{
+    Lanes lanes;
+    std::memcpy(&lanes, values, sizeof lanes);
+    return lanes;
+}
+
+bool is_any_set(Lanes mask)
+{
+    auto halves = std::bit_cast<std::array<uint64_t, 2>>(mask);
+    return (halves[0] | halves[1]) != 0;
+}
+
+// Keeps the list in order and at most `count` long. The candidate goes behind those that are as good.
+void offer(MarkovRanking::Candidates& best, int count, MarkovRanking::IndexAndGoodness candidate)
+{
+    int place = best.Count();
+    while (place > 0 && best[place - 1].goodness < candidate.goodness)
+        place--;
+    if (place == count)
+        return;
+    best.Truncate(std::min(best.Count(), count - 1));
+    best.Insert(candidate, place);
+}
+
+}
+
+MarkovRanking::MarkovRanking(const MarkovSequence& learned, const MarkovScale& scale,
+    const MarkovSettings& settings, float same_note_weight)
+    : learned_(learned), scale_(scale), settings_(settings),
+      same_note_weight_(markov_fraction(same_note_weight)),
+      candidate_count_(std::max(learned.Count() - 1, 0)), step_times_(learned, &MarkovNote::step_time),
+      lengths_(learned, &MarkovNote::length)
+{
+    for (float* weight : {&settings_.rhythm_weight, &settings_.melody_weight, &settings_.scale_note_weight})
+        *weight = markov_fraction(*weight);
+    for (int index = 0; index < candidate_count_; index++)
+        signatures_.push_back(IntervalSignature(learned, index));
+    FindRedundantPlaces();
+}
+
+MarkovRanking::Durations::Durations(const MarkovSequence& learned, int MarkovNote::*field)
+{
+    for (const MarkovNote& note : learned)
+        distinct.push_back(note.*field);
+    std::ranges::sort(distinct);
+    distinct.erase(std::unique(distinct.begin(), distinct.end()), distinct.end());
+    for (const MarkovNote& note : learned)
+        ranks.push_back(static_cast<int>(std::ranges::lower_bound(distinct, note.*field) - distinct.begin()));
+}
+
+float MarkovRanking::ScoreCandidate(int index, const MarkovSequence& generated, const Avoided& avoided) const
+{
+    return Score(index, EndingOf(generated), avoided);
+}
+
+MarkovRanking::Signature MarkovRanking::IntervalSignature(const MarkovSequence& sequence, int position)
+{
+    Signature signature;
+    signature.fill(no_interval);
+    for (int i = 0; i < std::min(position, context_depth); i++)
+        signature[i] = static_cast<int8_t>(sequence[position].note - sequence[position - 1 - i].note);
+    return signature;
+}
+
+// Goes back for as long as both melodies come from the same side.
+float MarkovRanking::SignatureSimilarity(const Signature& a, const Signature& b)
+{
+    float similarity = 0;
+    for (int i = 0; i < context_depth && are_comparable(a[i], b[i]); i++)
+        similarity += interval_match(i, a[i], b[i]);
+    return similarity;
+}
+
+MarkovRanking::Ending MarkovRanking::EndingOf(const MarkovSequence& generated)
+{
+    return {.events = {generated.end() - std::min(generated.Count(), context_depth), generated.end()},
+        .signature = IntervalSignature(generated, generated.Count() - 1)};
+}
+
+float MarkovRanking::Score(int index, const Ending& ending, const Avoided& avoided) const
+{
+    const MarkovNote& last = ending.Back(0);
+    float goodness = 0.5f
+        * (duration_match(learned_[index].step_time, last.step_time)
+            + duration_match(learned_[index].length, last.length));
+    goodness += settings_.rhythm_weight * RhythmContextMatch(index, ending);
+    goodness += settings_.melody_weight * SignatureSimilarity(ending.signature, signatures_[index]);
+    goodness += DegreeScore(index, last);
+    goodness += SameNoteScore(index, last);
+    goodness += RangePenalty(index, last);
+    return std::ranges::count(avoided, index) > 0 ? goodness + repetition_penalty : goodness;
+}
+
+// Of the events before the candidate and before the last one.
+float MarkovRanking::RhythmContextMatch(int index, const Ending& ending) const
+{
+    float step_times = 0;
+    float lengths = 0;
+    for (int back = 1; back <= index && back < std::ssize(ending.events); back++) {
+        const MarkovNote& event = ending.Back(back);
+        step_times +=
+            rhythm_weights[back] * duration_match(learned_[index - back].step_time, event.step_time);
+        lengths += rhythm_weights[back] * duration_match(learned_[index - back].length, event.length);
+    }
+    return 0.5f * (step_times + lengths);
+}
+
+// Steps below the base note have remainders of their own: they match only each other.
+float MarkovRanking::DegreeScore(int index, const MarkovNote& last) const
+{
+    bool is_same = learned_[index].note % scale_.Count() == last.note % scale_.Count();
+    return is_same ? settings_.scale_note_weight : 0;
+}
+
+float MarkovRanking::SameNoteScore(int index, const MarkovNote& last) const
+{
+    return learned_[index].note == last.note ? same_note_weight_ : 0;
+}
+
+// For where the candidate's successor would sound when it follows the last event.
+float MarkovRanking::RangePenalty(int index, const MarkovNote& last) const
+{
+    const MarkovNote& successor = learned_[index + 1];
+    int move = successor.note - learned_[index].note;
+    int step = last.note + move;
+    int note = scale_.StepToNote(step) + successor.alteration;
+
+    float penalty = 0;
+    if (!IsInRange(note)) {
+        bool is_leaving = move < 0 ? note < settings_.note_range_low : note > settings_.note_range_high;
+        penalty = is_leaving ? leaving_range_penalty : outside_range_penalty;
+    }
+    if (std::abs(note - (scale_.StepToNote(last.note) + last.alteration)) > settings_.biggest_leap)
+        penalty += leap_penalty;
+
+    // Their semitones count as steps here, so chords keep well above the lower end.
+    for (const MarkovNote::ChordNote& chord_note : successor.chord_notes) {
+        if (!IsInRange(scale_.StepToNote(step + chord_note.note) + chord_note.alteration))
+            penalty += outside_range_penalty;
+    }
+    return penalty;
+}
+
+bool MarkovRanking::IsInRange(int note) const
+{
+    if (settings_.note_range_low == settings_.note_range_high)
+        return note == settings_.note_range_low;
+    return note >= settings_.note_range_low && note < settings_.note_range_high;
+}
+
+// The rows that belong to one ending
+struct MarkovRanking::Estimate {
+    const int16_t* pitch;
+    std::array<const int16_t*, context_depth> step_times;
+    std::array<const int16_t*, context_depth> lengths;
+    std::array<Lanes, context_depth> duration_weights;
+    std::array<const int16_t*, context_depth> intervals;
+
+    // For the candidates from this one on.
+    Lanes At(int first) const
+    {
+        Lanes sum = load(pitch + first);
+        Lanes is_comparable = ~Lanes{};
+#pragma GCC unroll 4
+        for (int back = 0; back < context_depth; back++) {
+            sum += (load(step_times[back] + first) + load(lengths[back] + first)) * duration_weights[back];
+            Lanes interval = load(intervals[back] + first) & is_comparable;
+            is_comparable = interval > 0;
+            sum += interval;
+        }
+        return sum;
+    }
+};
+
+MarkovRanking::Candidates MarkovRanking::FindBest(
+    const MarkovSequence& generated, const Avoided& avoided, int count)
+{
+    count = std::clamp(count, 1, most_candidates);
+    const Ending ending = EndingOf(generated);
+    const Estimate estimate = PrepareEstimate(ending);
+
+    Candidates best;
+    int16_t needed = lowest_estimate;
+    for (int first = 0; first < candidate_count_; first += lane_count) {
+        Lanes estimates = estimate.At(first);
+        if (!is_any_set(estimates >= needed))
+            continue;
+        for (int index = first; index < std::min(first + lane_count, candidate_count_); index++) {
+            if (estimates[index - first] < needed || is_redundant_[index])
+                continue;
+            offer(best, count, {index, Score(index, ending, avoided)});
+            if (best.Count() == count)
+                needed = estimate_below(best[count - 1].goodness);
+        }
+    }
+    return best;
+}
+
+// In a loop many places are alike in all that is scored. Only the first few of them can ever be among the
+// best, even when some are avoided.
+void MarkovRanking::FindRedundantPlaces()
+{
+    constexpr int most_needed = most_candidates + most_avoided;
+    std::map<std::vector<int>, int> occurrences;
+    std::vector<int> scored;
+    is_redundant_.resize(candidate_count_);
+    for (int index = context_depth; index < candidate_count_; index++) {
+        const MarkovNote& successor = learned_[index + 1];
+        scored = {learned_[index].note, successor.note, successor.alteration};
+        for (int back = 0; back < context_depth; back++)
+            scored.insert(scored.end(),
+                {signatures_[index][back], learned_[index - back].step_time, learned_[index - back].length});
+        for (const MarkovNote::ChordNote& chord_note : successor.chord_notes)
+            scored.insert(scored.end(), {chord_note.note, chord_note.alteration});
+        is_redundant_[index] = ++occurrences[scored] > most_needed;
+    }
+}
+
+MarkovRanking::Estimate MarkovRanking::PrepareEstimate(const Ending& ending)
+{
+    if (row_bytes_ > row_memory_limit) {
+        step_time_rows_ = length_rows_ = pitch_rows_ = {};
+        interval_rows_ = {};
+        row_bytes_ = 0;
+    }
+
+    Estimate estimate;
+    estimate.pitch = PitchRow(ending.Back(0));
+    for (int back = 0; back < context_depth; back++) {
+        bool exists = back < std::ssize(ending.events);
+        const MarkovNote& event = ending.Back(exists ? back : 0);
+        float weight = back == 0 ? 1 : exists ? settings_.rhythm_weight * rhythm_weights[back] : 0;
+        estimate.duration_weights[back] =
+            Lanes{} + static_cast<int16_t>(std::ceil(0.5f * weight * estimate_unit / duration_unit));
+        estimate.step_times[back] = DurationRow(step_time_rows_, step_times_, event.step_time) - back;
+        estimate.lengths[back] = DurationRow(length_rows_, lengths_, event.length) - back;
+        estimate.intervals[back] = IntervalRow(back, ending.signature[back]);
+    }
+    return estimate;
+}
+
+// Points to the entry of the first candidate. Zeros lie before it, for looking back, and behind the last, for
+// the last lanes. A new row gets its entries from `entry_of(candidate)`.
+template <typename Entry> const int16_t* MarkovRanking::FindRow(Rows& rows, int value, Entry entry_of)
+{
+    Row& row = rows[value];
+    if (row.empty()) {
+        row.resize(context_depth + candidate_count_ + lane_count);
+        row_bytes_ += row.size() * sizeof(int16_t);
+        for (int index = 0; index < candidate_count_; index++)
+            row[context_depth + index] = entry_of(index);
+    }
+    return row.data() + context_depth;
+}
+
+const int16_t* MarkovRanking::DurationRow(Rows& rows, const Durations& durations, int ticks)
+{
+    // Played music has hundreds of durations, and so of rows: each distinct duration is matched only once.
+    std::vector<int16_t> matches;
+    if (!rows.contains(ticks)) {
+        for (int duration : durations.distinct)
+            matches.push_back(
+                static_cast<int16_t>(std::ceil(duration_match(duration, ticks) * duration_unit)));
+    }
+    return FindRow(rows, ticks, [&](int index) { return matches[durations.ranks[index]]; });
+}
+
+// 0 marks the intervals at which the comparison of the melodies ends.
+const int16_t* MarkovRanking::IntervalRow(int distance, int8_t interval)
+{
+    return FindRow(interval_rows_[distance], interval, [&](int index) -> int16_t {
+        int8_t learned = signatures_[index][distance];
+        if (!are_comparable(interval, learned))
+            return 0;
+        return estimate_above(settings_.melody_weight * interval_match(distance, interval, learned));
+    });
+}
+
+const int16_t* MarkovRanking::PitchRow(const MarkovNote& last)
+{
+    return FindRow(pitch_rows_, last.note * 256 + last.alteration, [&](int index) {
+        if (is_redundant_[index])
+            return lowest_estimate;
+        return estimate_above(
+            DegreeScore(index, last) + SameNoteScore(index, last) + RangePenalty(index, last));
+    });
+}

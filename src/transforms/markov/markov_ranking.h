@@ -1,0 +1,108 @@
+#pragma once
+
+#include "framework/fixed_array.h"
+#include "transforms/markov/markov_note.h"
+#include "transforms/markov/markov_scale.h"
+#include "transforms/markov/markov_settings.h"
+
+#include <array>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+// Finds the places in a learned sequence from which a generated one can go on best. Every learned event but
+// the last is a candidate; choosing it means playing the event that follows it.
+//
+// ScoreCandidate says what is good. Asking it about every place for every new note would take seconds, so
+// FindBest first adds up an estimate that is never too low, for several places at a time, and scores only
+// those that can still win. Each part of the estimate depends on a single value of the generated sequence,
+// such as its last length. It is worked out for all places when that value first occurs, and kept as a row.
+class MarkovRanking {
+public:
+    static constexpr int most_candidates = 10;
+    static constexpr int most_avoided = 3;
+
+    struct IndexAndGoodness {
+        int index = 0; // in the learned sequence
+        float goodness = 0;
+
+        bool operator==(const IndexAndGoodness&) const = default;
+    };
+    using Candidates = FixedArray<IndexAndGoodness, most_candidates>;
+    using Avoided = FixedArray<int, most_avoided>; // places that would repeat the latest choices
+
+    // The first two must outlive the ranking and stay as they are; the scale isn't empty.
+    MarkovRanking(const MarkovSequence& learned, const MarkovScale& scale, const MarkovSettings& settings,
+        float same_note_weight);
+
+    // The best `count` candidates, the best first; of equal ones the earlier. The generated sequence isn't
+    // empty, here and below.
+    Candidates FindBest(const MarkovSequence& generated, const Avoided& avoided, int count);
+
+    // Up to 7.4 for a place that is just like the end of the generated sequence; far below 0 for one that
+    // leads out of the range, leaps too far or is avoided.
+    float ScoreCandidate(int index, const MarkovSequence& generated, const Avoided& avoided) const;
+
+private:
+    static constexpr int context_depth = 4; // how many events are compared, in rhythm and in melody
+
+    // The steps from each of the events before an event to it, the nearest first
+    using Signature = std::array<int8_t, context_depth>;
+
+    // What candidates are compared with
+    struct Ending {
+        std::span<const MarkovNote> events; // the last ones, at most context_depth
+        Signature signature;
+
+        const MarkovNote& Back(int distance) const { return events[events.size() - 1 - distance]; }
+    };
+
+    // The step times or the lengths of all candidates
+    struct Durations {
+        std::vector<int> distinct; // ascending
+        std::vector<int> ranks; // where each candidate's stands among them
+
+        Durations(const MarkovSequence& learned, int MarkovNote::*field);
+    };
+
+    using Row = std::vector<int16_t>; // a value for each candidate
+    using Rows = std::unordered_map<int, Row>;
+    struct Estimate;
+
+    static Signature IntervalSignature(const MarkovSequence& sequence, int position);
+    static float SignatureSimilarity(const Signature& a, const Signature& b);
+    static Ending EndingOf(const MarkovSequence& generated);
+
+    float Score(int index, const Ending& ending, const Avoided& avoided) const;
+    float RhythmContextMatch(int index, const Ending& ending) const;
+    float DegreeScore(int index, const MarkovNote& last) const;
+    float SameNoteScore(int index, const MarkovNote& last) const;
+    float RangePenalty(int index, const MarkovNote& last) const;
+    bool IsInRange(int note) const;
+
+    // Estimating
+    void FindRedundantPlaces();
+    Estimate PrepareEstimate(const Ending& ending);
+    template <typename Entry> const int16_t* FindRow(Rows& rows, int value, Entry entry_of);
+    const int16_t* DurationRow(Rows& rows, const Durations& durations, int ticks);
+    const int16_t* IntervalRow(int distance, int8_t interval);
+    const int16_t* PitchRow(const MarkovNote& last);
+
+    const MarkovSequence& learned_;
+    const MarkovScale& scale_;
+    MarkovSettings settings_;
+    float same_note_weight_;
+    int candidate_count_;
+
+    // By candidate
+    std::vector<Signature> signatures_;
+    Durations step_times_;
+    Durations lengths_;
+    std::vector<bool> is_redundant_; // so many earlier places are just like it that it never wins
+
+    Rows step_time_rows_;
+    Rows length_rows_;
+    std::array<Rows, context_depth> interval_rows_;
+    Rows pitch_rows_;
+    size_t row_bytes_ = 0;
+};
