@@ -58,7 +58,7 @@ public:
     void Reserve(int capacity) { items_.reserve(std::max(capacity, 0)); }
     void Resize(int count, const T& value = T()) { items_.resize(std::max(count, 0), value); }
 
-    // The count is read again after every call: a callback may append.
+    // The callback may append elements; it is called for those too.
     template <typename Callback> void ForEach(Callback callback)
     {
         for (int i = 0; i < Count(); i++)

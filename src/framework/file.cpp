@@ -1,5 +1,7 @@
 #include "framework/file.h"
 
+#include "framework/buffer.h"
+
 namespace {
 
 std::span<std::byte> writable_bytes(void* bytes, int count)
@@ -145,6 +147,12 @@ int make_directories(const PString& path)
 int write_file_utf8(const PString& path, const void* bytes, int count)
 {
     return platform::replace_file(path.CStr(), readable_bytes(bytes, count)) ? count : -1;
+}
+
+int copy_file(const PString& from, const PString& to)
+{
+    PBuffer content;
+    return content.ReadFile(from) == 0 && write_file_utf8(to, content.Data(), content.Size()) >= 0 ? 0 : -1;
 }
 
 bool file_exists_utf8(const PString& path)

@@ -73,10 +73,13 @@ int make_directories(const PString& path);
 // Replaces the file; the old one stays when this fails. Gives the number of bytes, or -1.
 int write_file_utf8(const PString& path, const void* bytes, int count);
 
+// Replaces the file `to` by a copy; the old one stays when this fails. 0 or -1.
+int copy_file(const PString& from, const PString& to);
+
 // Whether there is a file that can be read.
 bool file_exists_utf8(const PString& path);
 
-// The file "LastSession.txt" of the settings folder, which must not outlive the session.
+// Deletes "LastSession.txt" in the settings folder when asked to: that file is only meant for one run.
 class SessionTempFile {
 public:
     explicit SessionTempFile(const PString& settings_folder) : folder_(settings_folder) { }

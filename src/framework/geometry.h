@@ -28,7 +28,7 @@ struct PRect {
     float Width() const { return right - left; }
     float Height() const { return bottom - top; }
 
-    // For layout and damage: a rectangle without width still has a place.
+    // Whether its edges are in order; it may have no area. For layout and for what must be repainted.
     bool IsValid() const { return left <= right && top <= bottom; }
 
     // For drawing: there is something to paint. False for edges that are not a number.

@@ -71,7 +71,7 @@ public:
     T RemoveItemAt(int index) { return static_cast<T>(PList::RemoveItemAt(index)); }
     T LastItem() const { return ItemAt(Count() - 1); }
 
-    // The count is read again after every call: a callback may append.
+    // The callback may append items; it is called for those too.
     template <typename Callback> void ForEach(Callback callback) const
     {
         for (int i = 0; i < Count(); i++)
@@ -188,7 +188,7 @@ public:
     // Hands the item to the caller. Null when there is no such index.
     std::unique_ptr<Item> Detach(int index) { return std::unique_ptr<Item>(TList<T>::RemoveItemAt(index)); }
 
-    // An item that removes others of this list while it is deleted finds them gone already.
+    // Items leave the list before they are deleted, so an item's destructor may remove others from it.
     void MakeEmpty()
     {
         TList<T> items;

@@ -28,7 +28,7 @@ struct rnd_context {
 uint32_t rnd_u32();
 uint64_t rnd_u64();
 
-// To repeat an operation with the numbers that it had.
+// Reading and setting the program generator's state, to repeat an operation with the same numbers.
 rnd_context global_random_state();
 void set_global_random_state(const rnd_context& state);
 

@@ -1,6 +1,8 @@
 #include "platform/clock.h"
 
+#include <algorithm>
 #include <chrono>
+#include <climits>
 #include <ctime>
 
 namespace platform {
@@ -28,6 +30,14 @@ int64_t steady_us()
 {
     using namespace std::chrono;
     return duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+int poll_timeout_until(int64_t deadline_us)
+{
+    if (deadline_us == INT64_MAX)
+        return -1;
+    int64_t left_ms = (std::max<int64_t>(deadline_us - steady_us(), 0) + 999) / 1000;
+    return static_cast<int>(std::min<int64_t>(left_ms, INT_MAX));
 }
 
 }

@@ -14,4 +14,8 @@ std::string local_time_text(int64_t us);
 // A clock that never jumps: for timers and waits. Only differences mean something.
 int64_t steady_us();
 
+// The time-out that `poll` takes to wait until that time of the steady clock: milliseconds, rounded up, or -1
+// for INT64_MAX, which means never.
+int poll_timeout_until(int64_t deadline_us);
+
 }

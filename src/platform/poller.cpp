@@ -2,8 +2,6 @@
 
 #include "platform/clock.h"
 
-#include <algorithm>
-#include <climits>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <vector>
@@ -23,9 +21,7 @@ void Poller::Wait(std::span<const int> descriptors, int64_t until_us)
     for (int descriptor : descriptors)
         watched.push_back({descriptor, POLLIN, 0});
 
-    int64_t left_ms = (std::max<int64_t>(until_us - steady_us(), 0) + 999) / 1000;
-    int timeout = until_us == never ? -1 : static_cast<int>(std::min<int64_t>(left_ms, INT_MAX));
-    poll(watched.data(), watched.size(), timeout);
+    poll(watched.data(), watched.size(), poll_timeout_until(until_us));
 
     eventfd_t count;
     eventfd_read(wake_.Number(), &count);

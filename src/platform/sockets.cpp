@@ -51,10 +51,7 @@ bool wait_for(const Descriptor& socket, short event, int64_t deadline_us)
 {
     pollfd waiting{socket.Number(), event, 0};
     for (;;) {
-        int64_t left_ms = (std::max<int64_t>(deadline_us - steady_us(), 0) + 999) / 1000;
-        int timeout =
-            deadline_us == Socket::never ? -1 : static_cast<int>(std::min<int64_t>(left_ms, INT_MAX));
-        int ready = poll(&waiting, 1, timeout);
+        int ready = poll(&waiting, 1, poll_timeout_until(deadline_us));
         if (ready > 0)
             return true;
         if (ready < 0 && errno != EINTR)

@@ -1,5 +1,6 @@
 #include "framework/list.h"
 #include "framework/string.h"
+#include "platform/folders.h"
 
 #include <gtest/gtest.h>
 
@@ -61,7 +62,9 @@ TEST(String, AssignsPartsOfItself)
 
 TEST(String, FormatsWithAPointInEveryLocale)
 {
-    setlocale(LC_ALL, "de_DE.UTF-8"); // writes a comma; tells something only where it is installed
+    setenv("LOCPATH", (platform::library_folder() + "/locales").c_str(), 1); // made by the build
+    ASSERT_TRUE(setlocale(LC_NUMERIC, "de_DE.UTF-8"));
+    ASSERT_STREQ(localeconv()->decimal_point, ",");
     PString text = PString::Format("%s %d %.2f", repeated(60).c_str(), -3, 0.5);
     setlocale(LC_ALL, "C");
     EXPECT_EQ(text.View(), repeated(60) + " -3 0.50");

@@ -66,12 +66,12 @@ DatabaseItem* Database2::AddItem(std::unique_ptr<DatabaseItem> item)
     return items_.Add(std::move(item));
 }
 
-int Database2::InsertItem(std::unique_ptr<DatabaseItem> item, const PString& group)
+int Database2::InsertItem(std::unique_ptr<DatabaseItem> item, const PString& group, Folder folder)
 {
     LockGuard guard(*this);
     stamp_creation(item->record);
     item->group = GroupIndexOf(group);
-    item->file = FileIndexOf(NewItemPath(*item));
+    item->file = FileIndexOf(NewItemPath(*item, folder));
     item->modified = true;
 
     // Of two in one file the older would be the one that is loaded again.
@@ -173,11 +173,11 @@ PString Database2::ItemBaseFolder(const DatabaseItem& item) const
     return is_in_group ? folder.View().substr(0, folder.Length() - group.Length()) : folder.View();
 }
 
-PString Database2::NewItemPath(const DatabaseItem& item) const
+PString Database2::NewItemPath(const DatabaseItem& item, Folder folder) const
 {
     if (single_file_ || own_path_.IsEmpty())
         return own_path_;
-    const PString& group = GroupPathAt(item.group);
+    const PString& group = GroupPathAt(folder == Folder::of_group ? item.group : -1);
     PString title = file_title(item.name, !group.IsEmpty());
     return own_path_ + folders_of_group(group) + "/" + title + "." + extension_;
 }

@@ -66,7 +66,8 @@ public:
     // Adds the user's new item and saves. It replaces the one of the same name and group, whose file, if it
     // had one of its own, is kept under a name that begins with a dot. After -1 the item is in the library,
     // and the next save tries again.
-    int InsertItem(std::unique_ptr<DatabaseItem> item, const PString& group = {});
+    enum class Folder { of_group, top }; // where its file goes, when each item has one
+    int InsertItem(std::unique_ptr<DatabaseItem> item, const PString& group = {}, Folder folder = Folder::of_group);
 
     // Deletes the item. A file that becomes empty is kept under a name that begins with a dot; a shared one
     // changes at the next save. When the file can't be moved, the item stays.
@@ -74,6 +75,12 @@ public:
 
     void Clear();
     void SortByName();
+
+    // What the library works out about an item, as text, for columns and filters. False for an unknown key.
+    virtual bool ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const
+    {
+        return false;
+    }
 
     // Groups, files and attributes
 
@@ -98,6 +105,10 @@ public:
     void LoadFolder(const PString& library_folder, const PString& pattern);
     int LoadFile(const PString& library_folder, const PString& path);
 
+    // While this is off LoadFolder loads nothing, and one that runs ends behind the file in hand. Any thread
+    // may switch it.
+    void EnableScans(bool enabled) { scans_enabled_ = enabled; }
+
     // Writes every file that holds a modified item.
     int Save();
 
@@ -116,12 +127,6 @@ protected:
     // The comment lines at the beginning of a text file: ASCII, and more than 32 bytes.
     virtual void WriteHeader(PropertyList& file);
 
-    // A property of the item as text. False for an unknown one.
-    virtual bool ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const
-    {
-        return false;
-    }
-
     // Writes the item's attributes except those that the library has written itself.
     static void WriteAttributes(
         const DatabaseItem& item, PropertyList& record, std::initializer_list<std::string_view> written_keys);
@@ -131,7 +136,7 @@ private:
     struct Source;
     enum class SaveResult { saved, failed, abandoned };
 
-    PString NewItemPath(const DatabaseItem& item) const;
+    PString NewItemPath(const DatabaseItem& item, Folder folder) const;
     void TakeOut(DatabaseItem* item);
 
     void ScanFolder(Scan& scan, const PString& folder);
@@ -155,6 +160,7 @@ private:
     PString own_path_;
     PString extension_;
     bool single_file_ = false;
+    std::atomic<bool> scans_enabled_ = true;
     mutable PLock lock_{"DB"};
 
     TObjectList<DatabaseItem*> items_;
@@ -164,6 +170,6 @@ private:
     TextTable groups_;
     std::set<PString, LessNoCase> key_names_{"name"};
 
-    // By file: where its present content goes before it is written over.
+    // By file index: the path of the backup that is made before that file is written again.
     std::map<int, PString> copies_to_keep_;
 };

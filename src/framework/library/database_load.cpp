@@ -83,11 +83,11 @@ void Database2::ScanFolder(Scan& scan, const PString& folder)
     bool leads_back_up = std::any_of(scan.way.begin(), scan.way.end(), [&](const platform::PathInfo& above) {
         return above.device == place.device && above.inode == place.inode;
     });
-    if (leads_back_up || scan.way.size() > deepest_folder)
+    if (!scans_enabled_ || leads_back_up || scan.way.size() > deepest_folder)
         return;
     scan.way.push_back(place);
     for (const platform::Entry& entry : platform::list_folder(folder.CStr(), scan.pattern.CStr())) {
-        if (!entry.is_folder && !entry.name.starts_with('.'))
+        if (scans_enabled_ && !entry.is_folder && !entry.name.starts_with('.'))
             LoadFile(scan.library_folder, folder + "/" + entry.name);
     }
     for (const platform::Entry& entry : platform::list_folder(folder.CStr())) {

@@ -10,7 +10,8 @@
 PString folders_of_group(const PString& group);
 PString group_of_folders(const PString& folders);
 
-// Without a group, names keep more of what file names can hold here, though other systems refuse it.
+// An item's file name without the extension. Only for items in a group are the characters replaced that
+// other systems refuse in file names.
 PString file_title(const PString& item_name, bool has_group);
 
 // "3-4" and "3~4" were "3/4" before they became a part of a file name.

@@ -14,15 +14,6 @@ PString hidden_path(const PString& path)
     return path.GetDirectory() + "/." + path.GetFileName();
 }
 
-int copy_file(const PString& from, const PString& to)
-{
-    PBuffer content;
-    if (content.ReadFile(from) != 0)
-        return -1;
-    content.SetPosition(content.Size());
-    return content.WriteFile(to);
-}
-
 }
 
 int Database2::Save()

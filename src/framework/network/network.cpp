@@ -16,6 +16,18 @@ int64_t deadline_in(int milliseconds)
     return milliseconds < 0 ? platform::Socket::never : platform::steady_us() + milliseconds * int64_t(1000);
 }
 
+// For those waits in which 0, too, means without limit
+int64_t deadline_of_wait(int milliseconds)
+{
+    return deadline_in(milliseconds < 1 ? -1 : milliseconds);
+}
+
+uint32_t address_of_this_machine()
+{
+    constexpr uint32_t loopback = 0x7f000001;
+    return platform::find_host(platform::host_name()).value_or(loopback);
+}
+
 size_t byte_count(int size)
 {
     return static_cast<size_t>(std::max(size, 0));
@@ -62,6 +74,8 @@ int PNetEndpoint::Bind(Address address)
     if (!socket_.Bind(address))
         return CloseAfterFailure();
     state_.local = socket_.LocalAddress();
+    if (state_.local.host == 0)
+        state_.local.host = address_of_this_machine();
     state_.is_bound = true;
     return 0;
 }
@@ -95,7 +109,7 @@ int PNetEndpoint::ConnectAddress(Address address)
 
 std::unique_ptr<PNetEndpoint> PNetEndpoint::Accept(int timeout_ms)
 {
-    platform::Socket accepted = socket_.Accept(deadline_in(timeout_ms));
+    platform::Socket accepted = socket_.Accept(deadline_of_wait(timeout_ms));
     if (!accepted)
         return nullptr;
     auto endpoint = std::make_unique<PNetEndpoint>(state_.kind);
@@ -202,5 +216,5 @@ int PNetEndpoint::ReceiveMessage(PMessage& message)
 
 bool PNetEndpoint::WaitForData(int timeout_ms) const
 {
-    return socket_.WaitForData(deadline_in(timeout_ms < 1 ? -1 : timeout_ms));
+    return socket_.WaitForData(deadline_of_wait(timeout_ms));
 }

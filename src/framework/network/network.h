@@ -31,7 +31,7 @@ public:
 
     int Open(); // a fresh socket in place of the old one
     void Close();
-    int Bind(Address address);
+    int Bind(Address address); // to host 0, any: the local address is then this machine's own
     int BindPort(uint16_t port) { return Bind({0, port}); }
     int Listen(int backlog);
 
@@ -39,7 +39,7 @@ public:
     int Connect(const char* host, uint16_t port);
     int ConnectAddress(Address address);
 
-    // Null when nobody has come in time; listening goes on. -1 = without limit.
+    // Null when nobody has come in time; listening goes on. Below 1 = without limit.
     std::unique_ptr<PNetEndpoint> Accept(int timeout_ms);
 
     // A second endpoint on the same socket: it stays open until both are closed.

@@ -36,6 +36,8 @@ Context::~Context()
     }
     if (looper_)
         looper_->Quit();
+    if (auxiliary_looper_)
+        auxiliary_looper_->Quit();
 }
 
 void Context::SetPriority(int priority)

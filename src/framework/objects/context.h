@@ -15,7 +15,7 @@ class Context : public Object, public MessageTarget {
 public:
     Context(Context* parent, std::string_view name);
 
-    // Deletes its children, stores its settings and quits its looper.
+    // Deletes its children, stores its settings and quits its loopers.
     ~Context() override;
 
     const PString& Name() const { return name_; }
@@ -31,7 +31,7 @@ public:
     // else owns the child: it only stores its settings and loses its parent.
     void DeleteChildren();
 
-    // What the root serves; null when nobody has set it there.
+    // The application that was set on the root of this tree, or null.
     PApplication* Application() const { return parent_ ? parent_->Application() : application_; }
     void SetApplication(PApplication* application) { application_ = application; }
 
@@ -51,7 +51,7 @@ public:
     // destination, if any.
     virtual void SaveSettings(PMessage* destination);
 
-    // For variables that must be brought up to date before they are saved.
+    // Called before the settings are saved: a subclass brings its registered variables up to date here.
     virtual void WillSaveSettings() { }
 
     // The bytes that are stored under this name, with the position at their end. -1 when there are none: the
@@ -63,6 +63,9 @@ public:
     // Gets the messages posted here from now on, for its own handlers. The destructor quits it. When the
     // handlers use a subclass, that one has to quit it in its own destructor and set null.
     void SetLooper(PLooper* looper) { looper_ = looper; }
+
+    // A second looper that ends with this context: the destructor quits it. It gets no messages from here.
+    void SetAuxiliaryLooper(PLooper* looper) { auxiliary_looper_ = looper; }
 
     // With a looper: from any thread, always true. Without one: handled at once, true when it was known.
     bool PostMessage(const PMessage& message);
@@ -84,6 +87,7 @@ private:
     int priority_ = 50;
     PApplication* application_ = nullptr;
     PLooper* looper_ = nullptr;
+    PLooper* auxiliary_looper_ = nullptr;
     std::unique_ptr<PMessage> own_settings_;
     PMessage* settings_ = nullptr; // its own or somebody else's
     bool stores_settings_ = true;

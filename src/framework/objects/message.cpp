@@ -341,6 +341,13 @@ void PMessage::Flatten(PBuffer& target) const
     target.PatchInt32(start + 4, target.Position() - start);
 }
 
+int PMessage::FlattenedSize() const
+{
+    PBuffer flattened;
+    Flatten(flattened);
+    return flattened.Size();
+}
+
 int PMessage::Unflatten(const void* bytes, size_t size)
 {
     PBuffer source(bytes, static_cast<int>(std::min<size_t>(size, std::numeric_limits<int>::max())));

@@ -148,6 +148,7 @@ public:
 
     // Writes the message at the buffer's position. Values without a byte are left out.
     void Flatten(PBuffer& target) const;
+    int FlattenedSize() const; // the number of bytes that Flatten writes
 
     // Takes over code and values from stored bytes of either byte order. -1 when they are damaged or end
     // early: the message is then empty. Pointers are kept: see RemovePointers.

@@ -23,7 +23,7 @@ public:
 
     // Attached values
 
-    // In place of an earlier item of that name, whose subscribers stay.
+    // Attaches a copy of the item. It replaces an earlier one of that name, and takes over its subscribers.
     void SetDataItem(const ObjectDataItem& item, std::string_view name);
 
     // Null when there is none. An item stays at its address as long as this object lives.
@@ -39,11 +39,12 @@ public:
     void RegisterSettingInt32(int32_t& variable, std::string_view name, int32_t default_value,
         std::function<void(int32_t)> loaded = nullptr);
 
-    // In the settings of a context: a context passes itself. Loading puts missing defaults into them.
+    // Loads from and saves to the settings of `holder`; a context passes itself. Loading puts missing
+    // defaults into them.
     void LoadRegisteredSettings(Context* holder);
     void SaveRegisteredSettings(Context* holder) const;
 
-    // In any other message, which loading doesn't change. Of several values in a row only the first is saved.
+    // The same with a plain message, which loading doesn't change. Of an array only the first value is saved.
     void LoadSettingsFromMessage(const PMessage& message);
     void SaveSettingsToMessage(PMessage& message) const;
 

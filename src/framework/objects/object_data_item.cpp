@@ -41,9 +41,9 @@ PString ObjectDataItem::GetAsString() const
     return text ? PString(*text) : Get<PString>();
 }
 
-void ObjectDataItem::Subscribe(const void* owner, std::function<void(ObjectDataItem*)> callback)
+void ObjectDataItem::Subscribe(const void* owner, std::function<void(ObjectDataItem*)> on_change)
 {
-    subscribers_.Add(owner, std::move(callback));
+    subscribers_.Add(owner, std::move(on_change));
 }
 
 void ObjectDataItem::Subscribe(Context* context, uint32_t what)

@@ -18,9 +18,12 @@ concept DataValue = OneOf<T, int8_t, int16_t, int32_t, uint32_t, int64_t, uint64
     std::vector<uint8_t>>;
 
 // A typed value, or a reference to a variable elsewhere, with subscribers who hear of changes.
-// A copy takes the value but not the subscribers.
+// A copy takes the value and the callback, but not the subscribers.
 class ObjectDataItem {
 public:
+    // Travels with the item, for whoever receives it to call. The item itself never does.
+    std::function<void(ObjectDataItem*)> callback;
+
     ObjectDataItem() = default; // the number 0
     explicit ObjectDataItem(void* pointer) : value_(pointer) { }
     template <DataValue T> ObjectDataItem(T value) : value_(std::move(value)) { }
@@ -44,8 +47,8 @@ public:
     void* GetPointer() const { return Get<void*>(); }
     PString GetAsString() const;
 
-    // Changes the value or the variable. False when it was the same or has another type, else tell the
-    // subscribers.
+    // Changes the value or the variable. False when it was the same or has another type. After true it is
+    // up to the caller to call NotifySubscribers.
     template <DataValue T> bool Set(const T& new_value)
     {
         auto* value = std::get_if<T>(&value_);
@@ -59,7 +62,7 @@ public:
 
     // Subscribers. They are told in their order, the one that made the change too.
 
-    void Subscribe(const void* owner, std::function<void(ObjectDataItem*)> callback);
+    void Subscribe(const void* owner, std::function<void(ObjectDataItem*)> on_change);
 
     // Posts this code with the item's address as "dataitem", for as long as the context lives.
     void Subscribe(Context* context, uint32_t what);

@@ -53,6 +53,13 @@ void replace_field(PMessage& message, std::string_view name, uint32_t type, std:
     message.AddData(name, type, static_cast<int>(value.size()), value.data());
 }
 
+template <typename T> int32_t first_value(std::span<const uint8_t> bytes)
+{
+    T value = 0;
+    std::memcpy(&value, bytes.data(), sizeof value);
+    return value;
+}
+
 }
 
 Setting::Setting(std::string_view name, uint32_t type, Variable variable, std::string_view default_value)
@@ -105,6 +112,7 @@ void Setting::LoadFrom(const PMessage& message) const
             std::ranges::copy(default_.View(), bytes->begin());
     }
     CallLoaded();
+    CallLoadedIfNarrow();
 }
 
 void Setting::SaveTo(PMessage& message) const
@@ -215,9 +223,16 @@ void Setting::CallLoaded() const
 {
     if (!loaded || type_ != fourcc("LONG"))
         return;
-    int32_t value = 0;
-    std::memcpy(&value, std::get<Bytes>(variable_).data(), sizeof value);
-    loaded(value);
+    loaded(first_value<int32_t>(std::get<Bytes>(variable_)));
+}
+
+void Setting::CallLoadedIfNarrow() const
+{
+    const Bytes* bytes = std::get_if<Bytes>(&variable_);
+    if (loaded && type_ == fourcc("SHRT"))
+        loaded(is_unsigned_ ? first_value<uint16_t>(*bytes) : first_value<int16_t>(*bytes));
+    else if (loaded && type_ == fourcc("BYTE"))
+        loaded(is_unsigned_ ? first_value<uint8_t>(*bytes) : first_value<int8_t>(*bytes));
 }
 
 uint32_t setting_name_hash(std::string_view name)

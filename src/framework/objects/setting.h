@@ -37,13 +37,14 @@ template <SettingValue T> consteval uint32_t setting_type()
 // Names are cut to 31 characters. The variable must outlive the setting.
 class Setting {
 public:
-    // Gets the new value after each load, of 32-bit integers only.
+    // Gets the new value of a 32-bit integer after each load, and of an 8-bit or 16-bit one after LoadFrom.
     std::function<void(int32_t)> loaded;
 
     template <SettingValue T>
     Setting(T& variable, std::string_view name, std::type_identity_t<T> default_value = {})
         : Setting(name, setting_type<T>(), bytes_of(variable), text_of(default_value))
     {
+        is_unsigned_ = std::is_unsigned_v<T>;
     }
 
     template <size_t count>
@@ -69,17 +70,18 @@ public:
     Setting(T (&variables)[count], std::string_view name)
         : Setting(name, setting_type<T>(), bytes_of(variables), {})
     {
+        is_unsigned_ = std::is_unsigned_v<T>;
     }
 
     Setting(Object& object, std::string_view name) : Setting(name, fourcc("OBJC"), &object, {}) { }
     Setting(PBuffer& buffer, std::string_view name) : Setting(name, fourcc("PBUF"), &buffer, {}) { }
 
-    // In the settings of a context. Loading puts a missing default into them.
+    // Loading and saving with the settings of a context. Loading puts a missing default into them.
 
     void Load(Context* holder) const;
     void Save(PMessage& settings) const;
 
-    // In any other message, which loading doesn't change. Of several values only the first is saved.
+    // The same with a plain message, which loading doesn't change. Of an array only the first value is saved.
 
     void LoadFrom(const PMessage& message) const;
     void SaveTo(PMessage& message) const;
@@ -105,6 +107,7 @@ private:
     void SetText(std::string_view text) const;
     template <typename Callback> void ForEachField(Callback callback) const;
     void CallLoaded() const;
+    void CallLoadedIfNarrow() const;
 
     template <typename T> static Bytes bytes_of(T& variable)
     {
@@ -118,6 +121,7 @@ private:
 
     PString name_;
     uint32_t type_;
+    bool is_unsigned_ = false;
     Variable variable_;
     PString default_;
 };

@@ -14,7 +14,7 @@ public:
     Handover(const Handover&) = delete;
     Handover& operator=(const Handover&) = delete;
 
-    // Nobody sends or receives any more.
+    // Delete it only when no thread sends or receives any more.
     ~Handover()
     {
         TakeReturned();

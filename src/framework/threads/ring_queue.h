@@ -22,7 +22,8 @@ public:
         return true;
     }
 
-    // For the writer: true while the same item waits. Its reader will then see all that was done before.
+    // For the writer: whether an equal item is still in the queue, so that it needn't be sent again. If so,
+    // the reader who takes that item sees all that the writer did before this call.
     bool Contains(const T& item)
     {
         uint32_t written = written_.load(std::memory_order_relaxed);

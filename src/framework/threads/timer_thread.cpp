@@ -22,19 +22,35 @@ TimerThread::~TimerThread()
     thread_.Join();
 }
 
+bool TimerThread::IsRunning() const
+{
+    std::lock_guard guard(mutex_);
+    return thread_.Status() == 0 && !is_ending_;
+}
+
 TimerThread::TimerId TimerThread::AddTimer(
     uint32_t key, int64_t delay_us, int64_t period_us, int repeat_limit, Callback callback)
 {
     std::lock_guard guard(mutex_);
-    timers_.push_back(std::make_shared<Timer>(Timer{.id = ++last_id_,
-        .key = key,
-        .delay_us = delay_us,
-        .period_us = period_us,
-        .repeat_limit = repeat_limit,
-        .callback = std::move(callback),
-        .due_us = platform::steady_us() + delay_us}));
+    return Add({++last_id_, key, delay_us, period_us, repeat_limit, std::move(callback)});
+}
+
+TimerThread::TimerId TimerThread::AddUniqueTimer(
+    uint32_t key, int64_t delay_us, int64_t period_us, int repeat_limit, Callback callback)
+{
+    std::lock_guard guard(mutex_);
+    if (std::ranges::find(timers_, key, &Timer::key) != timers_.end())
+        return 0;
+    return Add({++last_id_, key, delay_us, period_us, repeat_limit, std::move(callback)});
+}
+
+TimerThread::TimerId TimerThread::Add(Timer timer)
+{
+    timer.due_us = platform::steady_us() + timer.delay_us;
+    timers_.push_back(std::make_shared<Timer>(std::move(timer)));
+    is_idle_call_due_ = true;
     changed_.notify_one();
-    return last_id_;
+    return timers_.back()->id;
 }
 
 void TimerThread::RemoveTimer(TimerId timer)
@@ -43,25 +59,76 @@ void TimerThread::RemoveTimer(TimerId timer)
     TimerPointer removed;
     std::lock_guard guard(mutex_);
     removed = TakeOut(timer);
+    changed_.notify_one();
+}
+
+void TimerThread::RemoveTimersWithKey(uint32_t key)
+{
+    std::vector<TimerId> group;
+    ChangeTimers(&Timer::key, key, [&group](Timer& timer) { group.push_back(timer.id); });
+    for (TimerId timer : group)
+        RemoveTimer(timer);
+}
+
+// Changes the timers whose field has that value.
+template <typename Field, typename Change>
+void TimerThread::ChangeTimers(Field Timer::*field, Field value, Change change)
+{
+    std::lock_guard guard(mutex_);
+    for (const TimerPointer& timer : timers_) {
+        if (*timer.*field == value)
+            std::invoke(change, *timer);
+    }
+    changed_.notify_one();
+}
+
+void TimerThread::Timer::Rearm()
+{
+    is_disarmed = false;
+    due_us = platform::steady_us() + (period_us != 0 ? period_us : delay_us);
+}
+
+void TimerThread::Timer::Disarm()
+{
+    is_disarmed = true;
+    due_us = never;
+}
+
+void TimerThread::RearmTimer(TimerId timer)
+{
+    ChangeTimers(&Timer::id, timer, &Timer::Rearm);
+}
+
+void TimerThread::RearmTimersWithKey(uint32_t key)
+{
+    ChangeTimers(&Timer::key, key, &Timer::Rearm);
+}
+
+void TimerThread::DisarmTimer(TimerId timer)
+{
+    ChangeTimers(&Timer::id, timer, &Timer::Disarm);
+}
+
+void TimerThread::DisarmTimersWithKey(uint32_t key)
+{
+    ChangeTimers(&Timer::key, key, &Timer::Disarm);
 }
 
 void TimerThread::SetTimerPeriod(uint32_t key, int64_t period_us)
 {
-    std::lock_guard guard(mutex_);
-    for (const TimerPointer& timer : timers_) {
-        if (timer->key == key)
-            timer->period_us = period_us;
-    }
+    ChangeTimers(&Timer::key, key, [=](Timer& changed) { changed.period_us = period_us; });
 }
 
-void TimerThread::PostHelpTick()
+void TimerThread::SetPeriodOfTimer(TimerId timer, int64_t period_us)
+{
+    ChangeTimers(&Timer::id, timer, [=](Timer& changed) { changed.period_us = period_us; });
+}
+
+void TimerThread::SetIdleCallback(IdleCallback callback)
 {
     std::lock_guard guard(mutex_);
-    for (const TimerPointer& timer : timers_) {
-        if (timer->key == fourcc("help"))
-            timer->due_us =
-                platform::steady_us() + (timer->period_us != 0 ? timer->period_us : timer->delay_us);
-    }
+    on_idle_.swap(callback);
+    is_idle_call_due_ = true;
     changed_.notify_one();
 }
 
@@ -71,13 +138,27 @@ void TimerThread::Run()
     while (!is_ending_) {
         auto next = std::ranges::min_element(timers_, {}, &Timer::due_us);
         int64_t now_us = platform::steady_us();
-        if (next == timers_.end() || (*next)->due_us == never)
+        if (timers_.empty() && on_idle_ && is_idle_call_due_)
+            CallIdle(lock);
+        else if (next == timers_.end() || (*next)->due_us == never)
             changed_.wait(lock);
         else if ((*next)->due_us > now_us)
             changed_.wait_for(lock, std::chrono::microseconds((*next)->due_us - now_us));
         else
             Call(lock, *next, now_us);
     }
+}
+
+void TimerThread::CallIdle(std::unique_lock<std::mutex>& lock)
+{
+    is_idle_call_due_ = false;
+    IdleCallback callback = on_idle_; // it may be replaced during the call
+    lock.unlock();
+    bool ends = false;
+    run_guarded("HelpTimer", [&] { ends = callback(*this); });
+    callback = nullptr;
+    lock.lock();
+    is_ending_ |= ends;
 }
 
 // Without the lock during the call. The timer may be removed or wait anew meanwhile.
@@ -92,7 +173,7 @@ void TimerThread::Call(std::unique_lock<std::mutex>& lock, TimerPointer timer, i
     bool is_last = timer->repeat_limit > 0 && timer->call_count >= timer->repeat_limit;
     if (!goes_on || timer->period_us == 0 || is_last)
         TakeOut(timer->id);
-    else if (timer->repeat_limit != once_until_rearmed && timer->due_us == never)
+    else if (timer->repeat_limit != once_until_rearmed && timer->due_us == never && !timer->is_disarmed)
         timer->due_us = now_us + timer->period_us;
 
     lock.unlock();

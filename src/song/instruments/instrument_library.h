@@ -34,11 +34,13 @@ public:
         return nullptr;
     }
 
+    // "instkind": 1 MIDI, 2 SoundFont, 8 audio.
+    bool ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const override;
+
 protected:
     ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override;
     bool WriteItem(const DatabaseItem& item, PropertyList& record) override;
     void WriteHeader(PropertyList& file) override;
-    bool ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const override;
 };
 
 // Null while no libraries are loaded.

@@ -444,3 +444,37 @@ TEST(ThreadsDatabase, FindsItemsWhileOthersComeAndGo)
     changer.join();
     EXPECT_EQ(library.Items().Count(), 1);
 }
+
+TEST(LibraryFolders, TakeAnItemAtTheTopWhateverItsGroup)
+{
+    TempFolder folder;
+    auto library = open_library(folder, Form::text_files);
+    for (const char* text : {"old", "new"}) {
+        auto item = std::make_unique<DatabaseItem>();
+        item->name = "Riff";
+        item->payload = std::make_shared<PString>(text);
+        ASSERT_EQ(library->InsertItem(std::move(item), "Rock", Database2::Folder::top), 0);
+    }
+    EXPECT_EQ(library->Describe(), "[Rock|Riff|new|]");
+    EXPECT_EQ(library->FilePathAt(library->Items()[0]->file).View(), std::string(folder / "Riff.lib"));
+}
+
+TEST(LibraryFolders, AreScannedOnlyUntilScansAreSwitchedOff)
+{
+    struct Impatient : TestLibrary {
+        ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override
+        {
+            EnableScans(false);
+            return TestLibrary::ParseItem(item, record);
+        }
+    };
+    TempFolder folder;
+    auto writer = open_library(folder, Form::text_files);
+    writer->Insert("a", "1");
+    writer->Insert("b", "2");
+    writer->Insert("c", "3", "Group");
+
+    Impatient library;
+    library.LoadFolder(folder.Path(), "*.lib");
+    EXPECT_EQ(library.Describe(), "[|a|1|]");
+}

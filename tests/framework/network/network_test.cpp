@@ -5,6 +5,7 @@
 #include "tests/framework/network/loopback.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 #include <random>
 
 namespace {
@@ -32,13 +33,31 @@ TEST(NetEndpoint, ConnectsByNameAndKnowsBothEnds)
     LoopbackServer server;
     PNetEndpoint client;
     EXPECT_TRUE(server.endpoint.IsBound() && server.endpoint.IsListening());
-    EXPECT_EQ(server.endpoint.Accept(0), nullptr);
+    EXPECT_EQ(server.endpoint.Accept(1), nullptr);
     ASSERT_EQ(client.Connect("127.0.0.1", server.port), 0);
     EXPECT_TRUE(client.IsConnected());
     auto peer = server.endpoint.Accept(1000);
     ASSERT_TRUE(peer);
     EXPECT_EQ(peer->RemoteAddress(), client.LocalAddress());
     EXPECT_EQ(peer->LocalAddress(), client.RemoteAddress());
+}
+
+TEST(NetEndpoint, KnowsThisMachinesAddressWhenBoundToAny)
+{
+    PNetEndpoint endpoint;
+    ASSERT_EQ(endpoint.BindPort(0), 0);
+    EXPECT_NE(endpoint.LocalAddress().host, 0u);
+}
+
+TEST(ThreadsNetEndpoint, AcceptsWithoutLimitForATimeOutOfZero)
+{
+    LoopbackServer server;
+    PNetEndpoint client;
+    std::jthread late_caller([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        client.ConnectAddress({this_machine, server.port});
+    });
+    EXPECT_TRUE(server.endpoint.Accept(0));
 }
 
 TEST(NetEndpoint, NeverTakesThisMachineForAMissingHost)
@@ -49,7 +68,7 @@ TEST(NetEndpoint, NeverTakesThisMachineForAMissingHost)
         PNetEndpoint client;
         EXPECT_EQ(client.Connect(host, server.port), -1);
     }
-    EXPECT_EQ(server.endpoint.Accept(0), nullptr);
+    EXPECT_EQ(server.endpoint.Accept(1), nullptr);
 }
 
 TEST(NetEndpoint, ReceivesAllOrFails)

@@ -184,3 +184,15 @@ TEST(ThreadsContext, PostsToItsLooperAndQuitsIt)
     }
     EXPECT_EQ(last, 0u);
 }
+
+TEST(ThreadsContext, QuitsItsAuxiliaryLooper)
+{
+    struct Helper : PLooper {
+        std::shared_ptr<int> life = std::make_shared<int>();
+    };
+    auto* looper = new Helper;
+    std::weak_ptr<int> life = looper->life;
+    looper->Run();
+    Context(nullptr, "context").SetAuxiliaryLooper(looper);
+    EXPECT_TRUE(life.expired());
+}

@@ -293,3 +293,11 @@ TEST(Message, SparesATargetThatItsHandlerDeleted)
     EXPECT_TRUE(message.Deliver());
     EXPECT_EQ(calls, "");
 }
+
+TEST(MessageSize, CountsPaddedNamesAndValues)
+{
+    PMessage message;
+    EXPECT_EQ(message.FlattenedSize(), 16);
+    message.AddByte("name", 1);
+    EXPECT_EQ(message.FlattenedSize(), 16 + 12 + 8 + 4);
+}

@@ -329,3 +329,30 @@ TEST(Setting, SkipsStoredValuesThatNobodyRegistered)
     stored.SetPosition(0);
     EXPECT_EQ(Object().Unserialize(stored), -1);
 }
+
+TEST(NarrowSettings, TellTheirValueWhenLoadedFromAMessage)
+{
+    int16_t offset = 0;
+    uint8_t level = 0;
+    std::vector<int> told;
+    Object object;
+    for (Setting setting : {Setting(offset, "offset"), Setting(level, "level", 200)}) {
+        setting.loaded = [&](int32_t value) { told.push_back(value); };
+        object.RegisterSetting(setting);
+    }
+    PMessage message;
+    message.AddShort("offset", -300);
+    object.LoadSettingsFromMessage(message);
+    EXPECT_EQ(told, (std::vector{-300, 200}));
+}
+
+TEST(DataItemCallback, IsCopiedWithTheItem)
+{
+    ObjectDataItem item(1);
+    item.callback = [](ObjectDataItem* called) { called->Set(2); };
+    Object object;
+    object.SetDataItem(item, "number");
+    ObjectDataItem* copy = object.FindDataItem("number");
+    copy->callback(copy);
+    EXPECT_EQ(copy->Get<int32_t>(), 2);
+}

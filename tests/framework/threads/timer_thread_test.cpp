@@ -135,3 +135,72 @@ TEST(ThreadsTimer, EndsAfterTheCallInProgress)
     }
     EXPECT_TRUE(has_ended);
 }
+
+TEST(ThreadsTimer, ChangesTimersByKeyOrOneByOne)
+{
+    constexpr uint32_t hover = fourcc("over");
+    Calls single;
+    Calls grouped;
+    Calls removed;
+    TimerThread timers;
+    auto add = [&](uint32_t key, Calls& calls) {
+        return timers.AddUniqueTimer(key, a_day_us, a_day_us, TimerThread::once_until_rearmed, calls.Callback());
+    };
+    TimerThread::TimerId timer = add(help, single);
+    EXPECT_EQ(add(help, removed), 0u);
+    add(hover, removed);
+    timers.RemoveTimersWithKey(hover);
+    ASSERT_NE(add(hover, grouped), 0u);
+
+    timers.SetPeriodOfTimer(timer, 100);
+    timers.RearmTimer(timer);
+    single.called.Wait();
+    timers.SetTimerPeriod(hover, 100);
+    timers.RearmTimersWithKey(hover);
+    grouped.called.Wait();
+    EXPECT_EQ(single.counts, std::vector{0});
+    EXPECT_TRUE(removed.counts.empty());
+}
+
+TEST(ThreadsTimer, RestsWhileDisarmed)
+{
+    Calls calls;
+    Calls later;
+    TimerThread timers;
+    TimerThread::TimerId timer = timers.AddTimer(help, 0, 100, TimerThread::repeat_forever, [&](int count) {
+        if (count == 0)
+            timers.DisarmTimersWithKey(help);
+        else
+            timers.DisarmTimer(timer);
+        return calls.Callback()(count);
+    });
+    for (size_t count : {1, 2}) {
+        calls.called.Wait();
+        timers.AddTimer(0, 1000, 0, 1, later.Callback()); // due after any further call
+        later.called.Wait();
+        EXPECT_EQ(calls.counts.size(), count);
+        timers.RearmTimer(timer);
+    }
+}
+
+TEST(ThreadsTimer, TellsWhenTheLastTimerHasGone)
+{
+    PEvent idle;
+    std::atomic<int> idle_calls = 0;
+    TimerThread timers;
+    TimerThread::TimerId timer = timers.AddTimer(help, a_day_us, 0, 1, [](int) { return true; });
+    timers.SetIdleCallback([&](TimerThread&) {
+        bool ends = ++idle_calls == 2;
+        idle.Signal();
+        return ends;
+    });
+    EXPECT_EQ(idle_calls, 0);
+    timers.RemoveTimer(timer);
+    idle.Wait();
+    EXPECT_TRUE(timers.IsRunning());
+
+    timers.AddTimer(help, 0, 0, 1, [](int) { return true; });
+    idle.Wait();
+    while (timers.IsRunning())
+        std::this_thread::yield();
+}
