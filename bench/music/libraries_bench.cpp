@@ -1,4 +1,6 @@
+#include "framework/objects/menu.h"
 #include "music/libraries.h"
+#include "music/library_menus.h"
 #include "tests/temp_folder.h"
 
 #include <benchmark/benchmark.h>
@@ -53,6 +55,23 @@ void FindSimplestChord(benchmark::State& state)
         benchmark::DoNotOptimize(chord_library->FindSimplestContaining(mask = (mask + 1) & 0xFFF, -1, chord));
 }
 BENCHMARK(FindSimplestChord);
+
+// 10,000 chords in 1,000 groups
+void BuildLargeMenu(benchmark::State& state)
+{
+    ChordDB library;
+    for (int i = 0; i < 10000; i++) {
+        auto item = std::make_unique<DatabaseItem>();
+        item->name = PString::Format("Chord %d", i);
+        item->group = library.GroupIndexOf(PString::Format("Group %d", i % 1000));
+        library.AddItem(std::move(item));
+    }
+    for (auto _ : state) {
+        UIPopUp menu;
+        build_library_group_menu(library, menu, "");
+    }
+}
+BENCHMARK(BuildLargeMenu)->Unit(benchmark::kMillisecond);
 
 void FindBestScales(benchmark::State& state)
 {

@@ -6,64 +6,91 @@
 #include "music/chords/voicing.h"
 #include "music/scales/scale_library.h"
 
-static void add_items(const Database2& library, UIPopUp& menu, std::string_view group)
-{
-    for (const DatabaseItem* item : library.Items()) {
-        if (item->hidden || library.GroupPathAt(item->group).View() != group)
-            continue;
-        PMessage message(fourcc("item"));
-        message.AddCString("name", item->name);
-        menu.AddItem(item->name, message);
+#include <map>
+
+namespace {
+
+// Finds or makes the sub-menus of the groups that lie inside one group.
+class GroupMenus {
+public:
+    GroupMenus(UIPopUp& top, std::string_view top_group) : top_(top), top_group_(top_group) { }
+
+    // Null for a group outside. The text must outlive this object.
+    UIPopUp* MenuOf(std::string_view group)
+    {
+        if (group == top_group_)
+            return &top_;
+        size_t start = top_group_.empty() ? 0 : top_group_.size() + 1;
+        if (start > 0 && !(group.starts_with(top_group_) && group[start - 1] == '\\'))
+            return nullptr;
+        UIPopUp* menu = &top_;
+        for (size_t end = 0; end != std::string_view::npos; start = end + 1) {
+            end = group.find('\\', start);
+            menu = SubMenu(*menu, group.substr(start, end - start));
+        }
+        return menu;
     }
+
+private:
+    UIPopUp* SubMenu(UIPopUp& parent, std::string_view label)
+    {
+        UIPopUp*& submenu = submenus_[{&parent, label}];
+        if (!submenu)
+            submenu = parent.AddSubMenu(label, std::make_unique<UIPopUp>())->submenu.get();
+        return submenu;
+    }
+
+    UIPopUp& top_;
+    std::string_view top_group_;
+    std::map<std::pair<UIPopUp*, std::string_view>, UIPopUp*> submenus_;
+};
+
+void add_item(UIPopUp& menu, const DatabaseItem& item, uint32_t what)
+{
+    PMessage message(what);
+    message.AddCString("name", item.name);
+    menu.AddItem(item.name, message);
 }
 
-// The groups one level below a group, in the order of the items. "" is above all.
-static TObjectList<PString*> child_groups(const Database2& library, std::string_view parent)
-{
-    TObjectList<PString*> children;
-    for (const DatabaseItem* item : library.Items()) {
-        std::string_view group = library.GroupPathAt(item->group);
-        bool is_below = parent.empty()
-            ? !group.empty()
-            : group.size() > parent.size() && group.starts_with(parent) && group[parent.size()] == '\\';
-        if (item->hidden || !is_below)
-            continue;
-        std::string_view child = group.substr(0, group.find('\\', parent.size() + 1));
-        if (!children.FindIf([child](const PString* known) { return known->View() == child; }))
-            children.Add(std::make_unique<PString>(child));
-    }
-    return children;
-}
-
-void build_library_group_menu(const Database2& library, UIPopUp& menu, std::string_view group)
-{
-    LockGuard guard(library);
-    for (const PString* child : child_groups(library, group)) {
-        auto submenu = std::make_unique<UIPopUp>();
-        build_library_group_menu(library, *submenu, *child);
-        menu.AddSubMenu(child->View().substr(group.empty() ? 0 : group.size() + 1), std::move(submenu));
-    }
-    if (!group.empty())
-        add_items(library, menu, group);
-}
-
-static void build_library_menu(const Database2* library, UIPopUp& menu)
+void build_library_menu(const Database2* library, UIPopUp& menu, uint32_t what)
 {
     if (!library)
         return;
     LockGuard guard(*library);
-    add_items(*library, menu, "");
-    build_library_group_menu(*library, menu, "");
+    for (const DatabaseItem* item : library->Items()) {
+        if (!item->hidden && library->GroupPathAt(item->group).IsEmpty())
+            add_item(menu, *item, what);
+    }
+    build_library_group_menu(*library, menu, "", what);
+}
+
+}
+
+void build_library_group_menu(const Database2& library, UIPopUp& menu, std::string_view group, uint32_t what)
+{
+    LockGuard guard(library);
+    GroupMenus menus(menu, group);
+    std::vector<std::pair<UIPopUp*, const DatabaseItem*>> listed;
+    for (const DatabaseItem* item : library.Items()) {
+        std::string_view item_group = library.GroupPathAt(item->group);
+        if (item->hidden || item_group.empty())
+            continue;
+        if (UIPopUp* item_menu = menus.MenuOf(item_group))
+            listed.emplace_back(item_menu, item);
+    }
+    // Only now, so that they stand behind all sub-menus.
+    for (auto [item_menu, item] : listed)
+        add_item(*item_menu, *item, what);
 }
 
 void build_chord_menu(UIPopUp& menu)
 {
-    build_library_menu(chord_library, menu);
+    build_library_menu(chord_library, menu, library_item_chosen);
 }
 
 void build_scale_menu(UIPopUp& menu)
 {
-    build_library_menu(scale_library, menu);
+    build_library_menu(scale_library, menu, scale_chosen);
 }
 
 void build_voicing_menu(UIPopUp& menu, int tone_count, std::string_view current_voicing)

@@ -216,16 +216,76 @@ TEST_F(Libraries, FindTheScalesThatLeaveTheLeastOutside)
     EXPECT_TRUE(find_best_fitting_scale({}, ScaleFamilies(), nullptr).notes.IsEmpty());
 }
 
+TEST_F(Libraries, DescribeTheirItems)
+{
+    const Database2* chords = chord_library;
+    const Database2* scales = scale_library;
+    const Database2* progressions = progression_library;
+    const struct {
+        const Database2* library;
+        const char *item, *key, *text;
+    } cases[] = {
+        {chords, "Augmented", "chordkind", "1"},
+        {chords, "6th", "chordkind", "2"},
+        {chords, "Major 6/9", "chordkind", "8"},
+        {chords, "13th", "chordkind", "32"},
+        {chords, "9th", "notecount", "5"},
+        {chords, "Sus 4", "aliases", "sus4,sus"},
+        {chords, "Major", "harmony", "0.650"},
+        {chords, "Major", "length", "unknown"},
+        {scales, "Major", "scalekind", "1"},
+        {scales, "Harmonic Minor", "scalekind", "8"},
+        {scales, "Chromatic", "scalekind", "63"},
+        {scales, "Dorian", "notecount", "7"},
+        {progressions, "I IV", "chordcount", "2"},
+        {progressions, "I IV", "chordlist", "I - IV"},
+        {progressions, "I IV", "length", "4"},
+        {progressions, "I IV", "namewithlength", "I IV (4)"},
+        {progressions, "I IV", "complexity", "4"},
+        {progressions, "I IV", "progkind", "1"},
+        {progressions, "Im VII", "progkind", "2"},
+    };
+    for (const auto& c : cases) {
+        PString text = "unknown";
+        const DatabaseItem* item = c.library->FindItem(c.item);
+        ASSERT_TRUE(item) << c.item;
+        c.library->ItemPropertyText(*item, c.key, text);
+        EXPECT_EQ(text.View(), c.text) << c.item << " " << c.key;
+    }
+    EXPECT_EQ(chords->FindItem("Major")->record.GetValue("_harmony"), "0.650");
+}
+
+TEST_F(Libraries, ListTheChordsThatHoldSomeNotes)
+{
+    TObjectList<MyChord*> chords;
+    chord_library->ListContaining(mask_of({7, 11, 2}), chords);
+    ASSERT_GT(chords.Count(), 10);
+    EXPECT_EQ(chords[0]->name, "Dominant 7th");
+    EXPECT_EQ(chords[0]->voiced_notes, (decltype(MyChord::voiced_notes){67, 71, 74, 77}));
+}
+
+TEST_F(Libraries, HaveTheModes)
+{
+    Scale scale;
+    for (std::string_view name : scale_mode_names)
+        EXPECT_TRUE(scale_library->GetScaleByName(name, scale)) << name;
+    EXPECT_EQ(Scale::FromModeList().name, "Dorian");
+    libraries_.reset();
+    EXPECT_EQ(Scale::FromModeList().name, "Major");
+}
+
 TEST_F(Libraries, ListTheirRecordsInMenus)
 {
     UIPopUp scales;
     build_scale_menu(scales);
     EXPECT_EQ(scales.ItemAt(0)->label, "Major");
     EXPECT_STREQ(scales.ItemAt(0)->message->FindCString("name"), "Major");
+    EXPECT_EQ(scales.ItemAt(0)->message->what, fourcc("scal"));
     UIMenuItem* sets = scales.ItemAt(7);
     ASSERT_TRUE(sets && sets->submenu);
     EXPECT_EQ(sets->label, "Sets");
     EXPECT_EQ(sets->submenu->items.Count(), 3);
+    EXPECT_EQ(sets->submenu->ItemAt(0)->message->what, fourcc("scal"));
 
     UIPopUp chords;
     build_chord_menu(chords);
@@ -258,6 +318,41 @@ TEST(LibraryMenus, NestGroupsInTheOrderOfTheirItems)
     EXPECT_EQ(jazz.ItemAt(0)->label, "Seventh");
     EXPECT_EQ(jazz.ItemAt(0)->submenu->ItemAt(0)->label, "Z");
     EXPECT_EQ(jazz.ItemAt(1)->label, "Y");
+
+    UIPopUp only_jazz;
+    build_library_group_menu(*chord_library, only_jazz, "Jazz");
+    ASSERT_EQ(only_jazz.items.Count(), 2);
+    EXPECT_EQ(only_jazz.ItemAt(0)->label, "Seventh");
+    EXPECT_EQ(only_jazz.ItemAt(1)->label, "Y");
+}
+
+TEST(LibraryMenus, BearGroupsOfAnyDepth)
+{
+    std::string group = "a";
+    for (int level = 1; level < 40000; level++)
+        group += "/a";
+    TempFolder folder;
+    folder.Write(
+        "DB/My.vzCHRD", "name=\"Deep\"; shortname=\"d\"; notes=0,4; group=\"" + group + "\";\nname=\"\";\n");
+    MusicLibraries libraries(folder.Path());
+    UIPopUp menu;
+    build_chord_menu(menu);
+    const UIMenuItem* item = menu.ItemAt(0);
+    int levels = 0;
+    for (; item->submenu; levels++)
+        item = item->submenu->ItemAt(0);
+    EXPECT_EQ(levels, 40000);
+    EXPECT_EQ(item->label, "Deep");
+}
+
+TEST(LibraryFiles, EndAScaleAtAStepThatNoNumberHolds)
+{
+    TempFolder folder;
+    folder.Write("DB/My.vzSCAL", "name=\"Huge\"; intervals=11,2147483647,1,1;\nname=\"Nothing\";\n");
+    MusicLibraries libraries(folder.Path());
+    Scale scale;
+    ASSERT_TRUE(scale_library->GetScaleByName("Huge", scale));
+    EXPECT_EQ(scale.notes, (Scale::Notes{0, 11}));
 }
 
 TEST(LibraryFiles, ReadEveryFormOfTheirRecords)

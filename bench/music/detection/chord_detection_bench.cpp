@@ -56,6 +56,15 @@ Notes make_ostinato(int bars)
     return notes;
 }
 
+// As with the pedal down: every note lasts to the end.
+Notes make_held(int bars)
+{
+    Notes notes;
+    for (int i = 0; i < bars * notes_in_bar; i++)
+        notes.push_back({i * 51, bars * bar_length - 1, 36 + i * 7 % 48});
+    return notes;
+}
+
 constexpr ChordDetectionOptions by_bars = {.passing_notes = PassingNotes::below_2_percent};
 constexpr ChordDetectionOptions by_beats = {.passing_notes = PassingNotes::below_2_percent, .in_beats = true};
 
@@ -82,5 +91,6 @@ BENCHMARK_CAPTURE(DetectChords, bars, make_piano, by_bars)->Apply(sizes);
 BENCHMARK_CAPTURE(DetectChords, beats, make_piano, by_beats)->Apply(sizes);
 BENCHMARK_CAPTURE(DetectChords, blocks, make_blocks, by_beats)->Apply(sizes);
 BENCHMARK_CAPTURE(DetectChords, ostinato, make_ostinato, by_beats)->Apply(sizes);
+BENCHMARK_CAPTURE(DetectChords, held, make_held, by_beats)->Apply(sizes);
 
 }

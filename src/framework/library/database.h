@@ -67,7 +67,8 @@ public:
     // had one of its own, is kept under a name that begins with a dot. After -1 the item is in the library,
     // and the next save tries again.
     enum class Folder { of_group, top }; // where its file goes, when each item has one
-    int InsertItem(std::unique_ptr<DatabaseItem> item, const PString& group = {}, Folder folder = Folder::of_group);
+    int InsertItem(
+        std::unique_ptr<DatabaseItem> item, const PString& group = {}, Folder folder = Folder::of_group);
 
     // Deletes the item. A file that becomes empty is kept under a name that begins with a dot; a shared one
     // changes at the next save. When the file can't be moved, the item stays.

@@ -33,7 +33,8 @@ public:
     TimerId AddTimer(uint32_t key, int64_t delay_us, int64_t period_us, int repeat_limit, Callback callback);
 
     // The same, but gives 0 and adds nothing while there is a timer with that key.
-    TimerId AddUniqueTimer(uint32_t key, int64_t delay_us, int64_t period_us, int repeat_limit, Callback callback);
+    TimerId AddUniqueTimer(
+        uint32_t key, int64_t delay_us, int64_t period_us, int repeat_limit, Callback callback);
 
     // No call begins from now on, but one that began before may still go on.
     // A callback that touches what its owner deletes holds a weak pointer to it, or only posts.
@@ -78,7 +79,8 @@ private:
     using TimerPointer = std::shared_ptr<Timer>;
 
     TimerId Add(Timer timer);
-    template <typename Field, typename Change> void ChangeTimers(Field Timer::*field, Field value, Change change);
+    template <typename Field, typename Change>
+    void ChangeTimers(Field Timer::*field, Field value, Change change);
     void Run();
     void CallIdle(std::unique_lock<std::mutex>& lock);
     void Call(std::unique_lock<std::mutex>& lock, TimerPointer timer, int64_t now_us);

@@ -18,6 +18,8 @@ MyChord MyChord::Major()
 
 MyChord MyChord::FromNotes(std::string_view name, std::span<const int16_t> intervals)
 {
+    if (name == "tmp")
+        return Major();
     MyChord chord;
     chord.name = name;
     chord.intervals.Assign(intervals);
@@ -37,6 +39,21 @@ MyChord MyChord::FromMidiNotes(std::string_view name, std::span<const int16_t> n
         chord.octave = floor_div(notes[0], 12);
     }
     return chord;
+}
+
+void MyChord::CopyFrom(const MyChord& other)
+{
+    *this = other;
+    enabled = true;
+    ComputeHarmony();
+}
+
+void MyChord::CopyFromPointer(const MyChord* other)
+{
+    if (other)
+        CopyFrom(*other);
+    else
+        Reset();
 }
 
 void MyChord::CopyAssign(const MyChord& other)
@@ -162,6 +179,13 @@ NearestTone MyChord::NearestChordTone(int pitch) const
         }
     }
     return nearest;
+}
+
+MyChord::ScaleMisfit MyChord::MisfitIn(const Scale& scale) const
+{
+    return {.chord_outside_scale = !scale.FitsChord(*this),
+        .not_seven_notes = scale.notes.Count() != 7,
+        .neither_major_nor_minor = scale.TriadQuality() == Triad::other};
 }
 
 int MyChord::Complexity() const

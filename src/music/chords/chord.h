@@ -50,7 +50,7 @@ public:
     // Whether all of the text is such a symbol.
     static bool IsSymbol(std::string_view text);
 
-    // A chord on C from its intervals above the root.
+    // A chord on C from its intervals above the root. The name "tmp", for "no chord yet", gives C major.
     static MyChord FromNotes(std::string_view name, std::span<const int16_t> intervals);
 
     // From ascending MIDI notes. The first gives the root and the octave.
@@ -94,6 +94,10 @@ public:
     void Reset() { *this = MyChord(); }
     void SetMajor() { *this = Major(); }
 
+    // Becomes a copy that is enabled, whatever the other one is. Null gives the empty chord.
+    void CopyFrom(const MyChord& other);
+    void CopyFromPointer(const MyChord* other);
+
     // Takes everything but position and length.
     void CopyAssign(const MyChord& other);
 
@@ -127,6 +131,21 @@ public:
     // The voiced note that the pitch lies nearest to, in any octave.
     NearestTone NearestChordTone(int pitch) const;
 
+    // The MIDI note that a voicing gets for an extension: the built chord's own fourth to seventh tone, or
+    // where it has fewer, the one that the scale offers. -1 when the notes aren't built.
+    enum class Extension { seventh = 1, ninth, eleventh, thirteenth };
+    int ExtensionTone(Extension extension, const Scale* scale) const;
+
+    // Why a name by degree or function may mislead in this scale.
+    struct ScaleMisfit {
+        bool chord_outside_scale = false;
+        bool not_seven_notes = false;
+        bool neither_major_nor_minor = false; // the triad on the scale's root
+
+        bool operator==(const ScaleMisfit&) const = default;
+    };
+    ScaleMisfit MisfitIn(const Scale& scale) const;
+
     // How unusual the chord is: a triad costs 2 or 3, a ninth 200, far extensions 1000.
     int Complexity() const;
 
@@ -146,7 +165,10 @@ public:
     void BuildNotes(const Scale* scale);
 
     // From degrees to pitch classes. Without a scale, or one without notes, nothing happens.
-    void ResolveScaleDegrees(const Scale* scale);
+    // A root that is raised beyond B, such as B sharp, lies an octave higher: TakeOctave says whether a chord
+    // that has no octave gets one for that.
+    enum class TakeOctave { no, yes };
+    void ResolveScaleDegrees(const Scale* scale, TakeOctave take_octave = TakeOctave::no);
 
     // From pitch classes to degrees. False when the chord doesn't fit the scale; when not even its root has a
     // degree there, it stays as it is.
@@ -188,8 +210,14 @@ public:
         bool unicode = false; // ♯ and ♭, when the user wants them too
         bool voicing = true; // its name in brackets
     };
+    // In bytes, for views that set the parts of a symbol in different types
+    struct SymbolPlaces {
+        int suffix = 0; // behind the root
+        int end = 0; // before the voicing's name
+    };
     // "C#m7/E"
-    PString FormatName(ChordNaming naming, const Scale* scale, SymbolParts parts) const;
+    PString FormatName(
+        ChordNaming naming, const Scale* scale, SymbolParts parts, SymbolPlaces* places = nullptr) const;
 
     // "C# Minor 7th/E". A chord that has an octave shows it behind its root: "C#3 Minor 7th/E".
     enum class ShowOctave { when_named_by_notes, always };
@@ -216,8 +244,11 @@ private:
     // The pitch classes of the tones that BuildNotes would make.
     int ToneMask(const Scale* scale) const;
 
-    // Makes the voiced notes from the tones. `base` is the note of the root.
-    void ApplyVoicing(int base, const Scale* scale);
+    // The MIDI note of the root, which the intervals count from.
+    int RootNote(const Scale* scale) const;
+
+    // Makes the voiced notes from the tones.
+    void ApplyVoicing(const Scale* scale);
 
     PString voicing_text_;
     CompiledVoicing compiled_voicing_;

@@ -18,6 +18,11 @@ MyChord ChordMatch::Chord() const
     return chord;
 }
 
+bool is_detected_type(const MyChord& type)
+{
+    return type.name != "Sus 2 b5";
+}
+
 // Symbols are compared without capitals, except for "M": C7SUS4 is C7sus4, but CM7 isn't Cm7.
 static std::string folded_alias(std::string_view alias)
 {
@@ -46,10 +51,17 @@ void ChordIndex::AddMask(int chord)
     int mask = masks_.emplace_back(chords_[chord].PitchClassMask());
     if (mask == 0)
         return;
-    if (exact_[mask].chord < 0)
-        exact_[mask].chord = chord;
+    exact_.Add(chord, mask);
+    if (is_detected_type(chords_[chord]))
+        exact_detected_.Add(chord, mask);
+}
+
+void ChordIndex::ExactChords::Add(int chord, int mask)
+{
+    if (on_c[mask].chord < 0)
+        on_c[mask].chord = chord;
     for (int root = 0; root < 12; root++) {
-        Entry& first = exact_on_any_root_[transpose_pitch_class_mask(mask, root)];
+        Entry& first = on_any_root[transpose_pitch_class_mask(mask, root)];
         if (first.chord < 0)
             first = {chord, root};
     }
@@ -128,10 +140,20 @@ ChordMatch ChordIndex::OnRoot(const EntryOfMask& entries, int mask, int root) co
     return Match({entries[mask_from_root(mask, root)].chord, pitch_class(root)});
 }
 
+ChordMatch ChordIndex::FindExact(const ExactChords& exact, int mask, int preferred_root) const
+{
+    ChordMatch preferred = preferred_root < 0 ? ChordMatch() : OnRoot(exact.on_c, mask, preferred_root);
+    return preferred ? preferred : Match(exact.on_any_root[mask]);
+}
+
 ChordMatch ChordIndex::ByMask(int mask, int preferred_root) const
 {
-    ChordMatch preferred = preferred_root < 0 ? ChordMatch() : OnRoot(exact_, mask, preferred_root);
-    return preferred ? preferred : Match(exact_on_any_root_[mask]);
+    return FindExact(exact_, mask, preferred_root);
+}
+
+ChordMatch ChordIndex::DetectedByMask(int mask, int preferred_root) const
+{
+    return FindExact(exact_detected_, mask, preferred_root);
 }
 
 ChordMatch ChordIndex::SimplestContaining(int mask, int preferred_root) const

@@ -24,6 +24,9 @@ struct ChordMatch {
     MyChord Chord() const;
 };
 
+// False for "Sus 2 b5": whoever plays its three notes means a dominant seventh without its fifth.
+bool is_detected_type(const MyChord& type);
+
 // The chord library at one moment, arranged for searching. It never changes, so any thread may look things
 // up. Sets of pitch classes are masks: see pitch_class.h. The first match wins, in the order of the library.
 class ChordIndex {
@@ -41,6 +44,9 @@ public:
     // The chord with exactly these pitch classes. The preferred root (-1 = none) is tried on all chords
     // before any other root.
     ChordMatch ByMask(int mask, int preferred_root) const;
+
+    // The same among the types that played notes are named by: see is_detected_type.
+    ChordMatch DetectedByMask(int mask, int preferred_root) const;
 
     // The least complex chord that has all these pitch classes, on the preferred root if there is one.
     ChordMatch SimplestContaining(int mask, int preferred_root) const;
@@ -64,6 +70,14 @@ private:
     };
     using EntryOfMask = std::array<Entry, 1 << 12>;
 
+    // For each mask the first chord that is it.
+    struct ExactChords {
+        EntryOfMask on_c;
+        EntryOfMask on_any_root;
+
+        void Add(int chord, int mask);
+    };
+
     void AddMask(int chord);
     void AddNames(int chord);
     void FindSimplest();
@@ -74,6 +88,7 @@ private:
     }
 
     ChordMatch OnRoot(const EntryOfMask& entries, int mask, int root) const;
+    ChordMatch FindExact(const ExactChords& exact, int mask, int preferred_root) const;
 
     bool Contains(int mask, int chord, int root) const
     {
@@ -86,9 +101,8 @@ private:
     std::unordered_map<std::string, int> by_name_; // in lower case
     std::unordered_map<std::string, int> by_alias_;
 
-    // For each mask the first chord that is it, on root C and on any root.
-    EntryOfMask exact_;
-    EntryOfMask exact_on_any_root_;
+    ExactChords exact_;
+    ExactChords exact_detected_;
 
     // For each mask the least complex chord that has all of it, on root C and on any root.
     EntryOfMask simplest_;

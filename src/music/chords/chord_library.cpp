@@ -3,7 +3,43 @@
 #include "framework/library/property_list.h"
 #include "music/chords/chord_index.h"
 
+#include <algorithm>
+
 ChordDB* chord_library = nullptr;
+
+static PString harmony_text(const MyChord& chord)
+{
+    return PString::Format("%.3f", chord.harmony);
+}
+
+static int chord_kind(const MyChord& chord)
+{
+    static constexpr int extensions[] = {6, 7, 9, 11, 13};
+
+    int kind = 1;
+    for (int interval : chord.intervals) {
+        auto extension = std::ranges::find(extensions, interval_to_degree_number(interval));
+        if (extension != std::end(extensions))
+            kind = std::max(kind, 2 << (extension - extensions));
+    }
+    return kind;
+}
+
+bool ChordDB::ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const
+{
+    const MyChord& chord = *item.Payload<MyChord>();
+    if (key == "chordkind")
+        text = PString::Format("%d", chord_kind(chord));
+    else if (key == "notecount")
+        text = PString::Format("%d", chord.intervals.Count());
+    else if (key == "aliases")
+        text = chord.aliases;
+    else if (key == "harmony")
+        text = harmony_text(chord);
+    else
+        return false;
+    return true;
+}
 
 ItemResult ChordDB::ParseItem(DatabaseItem& item, const PropertyList& record)
 {
@@ -22,6 +58,7 @@ ItemResult ChordDB::ParseItem(DatabaseItem& item, const PropertyList& record)
             chord->intervals.Add(static_cast<int16_t>(value - 1));
     }
     chord->ComputeHarmony();
+    item.record.SetValue("_harmony", harmony_text(*chord));
     item.name = chord->name;
     item.payload = std::move(chord);
     return ItemResult::keep;
@@ -105,4 +142,11 @@ bool ChordDB::FindSimplestContaining(int mask, int preferred_root, MyChord& foun
 {
     auto index = Index();
     return take(index->SimplestContaining(mask, preferred_root), found);
+}
+
+void ChordDB::ListContaining(int mask, TObjectList<MyChord*>& chords) const
+{
+    Index()->ForEachContaining(mask, [&chords](ChordMatch match) {
+        chords.Add(std::make_unique<MyChord>(match.Chord()))->BuildNotes(nullptr);
+    });
 }

@@ -44,6 +44,10 @@ public:
     // The least complex chord that has all these pitch classes, on the preferred root if there is one.
     bool FindSimplestContaining(int mask, int preferred_root, MyChord& found) const;
 
+    // Appends every chord, on every root, that has all these pitch classes, with its notes built. "Major",
+    // "Minor" and "5th" are left out.
+    void ListContaining(int mask, TObjectList<MyChord*>& chords) const;
+
     // The chord that these ascending MIDI notes form. One that the library doesn't know is named by its
     // intervals: see NewChordName.
     MyChord FindOrCreateByNotes(std::span<const uint8_t> notes, ChordFromNotesOptions options = {}) const;
@@ -53,6 +57,10 @@ public:
 
     // The chord of such a name, which may lack its brackets. Any other text gives false.
     static bool ReadNewChordName(std::string_view name, MyChord& found);
+
+    // "notecount", "aliases", "harmony", and "chordkind" for the highest extension: 1 triad, 2 sixth,
+    // 4 seventh, 8 ninth, 16 eleventh, 32 thirteenth.
+    bool ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const override;
 
 protected:
     ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override;

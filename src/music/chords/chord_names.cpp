@@ -15,6 +15,12 @@ const char* accidentals(int alteration)
     return texts[std::clamp(alteration, -2, 2) + 2];
 }
 
+void use_musical_accidentals(PString& text)
+{
+    text.ReplaceAll("#", "♯");
+    text.ReplaceAll("b", "♭");
+}
+
 const char* numeral(int degree)
 {
     return roman_numeral_names[std::clamp(degree, 0, static_cast<int>(roman_numeral_names.size()) - 1)];
@@ -120,15 +126,19 @@ bool needs_degree(const MyChord& chord, ChordNaming naming, const Scale* scale)
 
 }
 
-PString MyChord::FormatName(ChordNaming naming, const Scale* scale, SymbolParts parts) const
+PString MyChord::FormatName(
+    ChordNaming naming, const Scale* scale, SymbolParts parts, SymbolPlaces* places) const
 {
-    if (intervals.IsEmpty())
+    if (intervals.IsEmpty()) {
+        if (places)
+            *places = {.suffix = 0, .end = GetShortName().Length()};
         return GetShortName();
+    }
     if (needs_degree(*this, naming, scale)) {
         MyChord relative = *this;
         relative.MakeScaleRelative(*scale);
         naming = relative.scale_relative ? ChordNaming::degrees : ChordNaming::notes;
-        return relative.FormatName(naming, scale, parts);
+        return relative.FormatName(naming, scale, parts, places);
     }
     PString symbol = root_name(*this, naming, scale);
     // Other numbers would be read back as chord types: C5.
@@ -136,13 +146,16 @@ PString MyChord::FormatName(ChordNaming naming, const Scale* scale, SymbolParts 
     if (parts.octave && !scale_relative && octave >= 0 && printed_octave >= 2 && printed_octave <= 4)
         symbol.Append(std::to_string(printed_octave));
     bool is_quality = scale_relative && naming == ChordNaming::qualities;
-    symbol.Append(is_quality ? quality_suffix(*this) : GetShortName());
+    PString suffix = is_quality ? quality_suffix(*this) : GetShortName();
     if (parts.bass)
-        symbol.Append(bass_name(*this, naming, scale));
+        suffix.Append(bass_name(*this, naming, scale));
     if (parts.unicode && naming_preferences.use_utf8_for_sharp_flat) {
-        symbol.ReplaceAll("#", "♯");
-        symbol.ReplaceAll("b", "♭");
+        use_musical_accidentals(symbol);
+        use_musical_accidentals(suffix);
     }
+    if (places)
+        *places = {.suffix = symbol.Length(), .end = symbol.Length() + suffix.Length()};
+    symbol.Append(suffix);
     return parts.voicing ? symbol + voicing_suffix(*this) : symbol;
 }
 

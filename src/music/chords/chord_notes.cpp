@@ -21,25 +21,30 @@ static const Scale* with_notes(const Scale* scale)
     return scale && !scale->notes.IsEmpty() ? scale : nullptr;
 }
 
+int MyChord::RootNote(const Scale* scale) const
+{
+    bool is_degree = scale_relative && !absolute_notes && with_notes(scale);
+    return (is_degree ? scale->DegreeToPitchClass(root) + root_alteration : root) + octave_start(octave);
+}
+
 void MyChord::BuildNotes(const Scale* scale)
 {
     scale = with_notes(scale);
     tones.MakeEmpty();
     voiced_notes.MakeEmpty();
     voiced_tones.MakeEmpty();
-    int base = root + octave_start(octave);
     if (scale_relative && !absolute_notes) {
         if (!scale)
             return;
         root = std::clamp(root, 0, scale->DegreeNotes().Count() - 1);
-        base = scale->DegreeToPitchClass(root) + root_alteration + octave_start(octave);
     }
+    int base = RootNote(scale);
     for (int interval : intervals)
         tones.Add(static_cast<int16_t>(absolute_notes ? interval : base + interval));
     if (compiled_voicing_.IsEmpty())
         voiced_notes = tones;
     else
-        ApplyVoicing(base, scale);
+        ApplyVoicing(scale);
 }
 
 // The seventh, ninth, eleventh or thirteenth (1 to 4) of a chord that hasn't got it, as the scale has it.
@@ -57,10 +62,20 @@ static int extension_above(int base, int extension, const Scale* scale)
     return base + defaults[extension - 1];
 }
 
-void MyChord::ApplyVoicing(int base, const Scale* scale)
+// Extensions take the places from the fourth tone on.
+static constexpr int first_extension_slot = 3;
+
+int MyChord::ExtensionTone(Extension extension, const Scale* scale) const
 {
-    // Extensions take the places from the fourth tone on.
-    static constexpr int first_extension_slot = 3;
+    if (tones.IsEmpty())
+        return -1;
+    int number = static_cast<int>(extension);
+    int slot = first_extension_slot + number - 1;
+    return slot < tones.Count() ? tones[slot] : extension_above(RootNote(scale), number, scale);
+}
+
+void MyChord::ApplyVoicing(const Scale* scale)
+{
     static constexpr int extension_count = 4;
 
     bool has_extensions = !(scale_relative && absolute_notes);
@@ -75,7 +90,7 @@ void MyChord::ApplyVoicing(int base, const Scale* scale)
         bool is_extension = has_extensions && extension >= 1 && extension <= extension_count;
         if (entry.shifts.IsEmpty() || (slot >= tones.Count() && !is_extension))
             continue;
-        int tone = slot < tones.Count() ? tones[slot] : extension_above(base, extension, scale);
+        int tone = slot < tones.Count() ? tones[slot] : extension_above(RootNote(scale), extension, scale);
         for (int shift : entry.shifts)
             notes.Add(static_cast<int16_t>(tone + 12 * shift));
         int8_t shift = entry.shifts[0];
@@ -88,12 +103,14 @@ void MyChord::ApplyVoicing(int base, const Scale* scale)
     });
 }
 
-void MyChord::ResolveScaleDegrees(const Scale* scale)
+void MyChord::ResolveScaleDegrees(const Scale* scale, TakeOctave take_octave)
 {
     scale = with_notes(scale);
     if (!scale_relative || !scale)
         return;
     int pitch = scale->DegreeToPitchClass(root) + root_alteration;
+    if (octave == -1 && pitch >= 12 && take_octave == TakeOctave::yes)
+        octave = default_octave;
     if (octave >= 0)
         octave = std::max(octave + floor_div(pitch, 12), 0); // -1 would mean "none"
     if (octave == default_octave)

@@ -10,6 +10,7 @@ struct Onset {
     int end = 0; // of its longest note
     int pitch_classes = 0;
     int lowest_pitch = 0;
+    std::span<const noteinfo> notes;
 };
 
 }
@@ -23,13 +24,31 @@ static std::vector<Onset> collect_onsets(std::span<const noteinfo> notes, int st
         if (note.start < start - together || note.start >= end)
             continue;
         if (onsets.empty() || note.start > onsets.back().start + together)
-            onsets.push_back({note.start, note.end, 0, note.pitch});
+            onsets.push_back({note.start, note.end, 0, note.pitch, {&note, 0}});
         Onset& onset = onsets.back();
+        onset.notes = {onset.notes.data(), &note + 1};
         onset.end = std::max(onset.end, note.end);
         onset.pitch_classes |= pitch_class_bit(note.pitch);
         onset.lowest_pitch = std::min(onset.lowest_pitch, note.pitch);
     }
     return onsets;
+}
+
+// Notes that no chord holds are left out from the top down, until one holds the rest.
+static ChordMatch name_onset(const Onset& onset, ChordFinder& finder)
+{
+    ChordMatch chord = finder.Complete(onset.pitch_classes, onset.lowest_pitch);
+    if (chord)
+        return chord;
+    std::vector<noteinfo> rising(onset.notes.begin(), onset.notes.end());
+    std::ranges::sort(rising, {}, &noteinfo::pitch);
+    int pitch_classes = 0;
+    for (const noteinfo& note : rising) {
+        pitch_classes |= pitch_class_bit(note.pitch);
+        if (ChordMatch fuller = finder.Complete(pitch_classes, onset.lowest_pitch))
+            chord = fuller;
+    }
+    return chord;
 }
 
 static int round_to_grid(int ticks)
@@ -54,7 +73,7 @@ std::vector<DetectedChord> detect_block_chords(
         int length = next_position - position;
         if (length == 0 && !is_last)
             continue; // a short pickup
-        ChordMatch chord = finder.Complete(onset.pitch_classes, onset.lowest_pitch);
+        ChordMatch chord = name_onset(onset, finder);
         if (!chords.empty() && chord == chords.back().chord)
             chords.back().length += length;
         else

@@ -12,8 +12,8 @@ ChordFinder::ChordFinder(const PitchClassWeights* context)
 
 ChordMatch ChordFinder::FindExact(int pitch_classes, int lowest_pitch) const
 {
-    ChordMatch found = index_->ByMask(pitch_classes, lowest_pitch);
-    ChordMatch on_any_root = index_->ByMask(pitch_classes, -1);
+    ChordMatch found = index_->DetectedByMask(pitch_classes, lowest_pitch);
+    ChordMatch on_any_root = index_->DetectedByMask(pitch_classes, -1);
     return on_any_root.CountTones() < found.CountTones() ? on_any_root : found;
 }
 
@@ -26,6 +26,8 @@ ChordMatch ChordFinder::FindSimplest(const SoundingSection& section, int pitch_c
         pitch_classes &= ~pitch_class_bit(lightest);
         simplest = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
     }
+    if (simplest && !is_detected_type(*simplest.type))
+        return index_->SimplestContaining(pitch_classes, -1);
     return simplest;
 }
 
@@ -74,6 +76,8 @@ ChordMatch ChordFinder::FindLikeliest(int pitch_classes, int lowest) const
     ChordMatch likeliest;
     int least = 0;
     auto consider = [&](ChordMatch chord) {
+        if (!is_detected_type(*chord.type))
+            return;
         int unlikelihood = Unlikelihood(chord, pitch_classes, lowest);
         if (likeliest && unlikelihood >= least)
             return;
@@ -88,7 +92,7 @@ ChordMatch ChordFinder::FindLikeliest(int pitch_classes, int lowest) const
         }
     }
     index_->ForEachContaining(pitch_classes, consider);
-    return likeliest ? likeliest : index_->ByName("Major");
+    return likeliest;
 }
 
 int ChordFinder::Unlikelihood(ChordMatch chord, int pitch_classes, int lowest) const

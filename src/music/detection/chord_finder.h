@@ -21,7 +21,7 @@ public:
     // A chord of root and fifth gets the third that the context has.
     ChordMatch GiveThird(ChordMatch chord) const;
 
-    // The chord that a few notes are most likely part of, by the context.
+    // The chord that a few notes are most likely part of, by the context; none when no type holds them.
     ChordMatch Complete(int pitch_classes, int lowest_pitch);
 
 private:

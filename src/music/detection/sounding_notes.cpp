@@ -46,33 +46,46 @@ SoundingNotes::SoundingNotes(std::span<const noteinfo> notes)
     }
     if (!std::ranges::is_sorted(notes_, {}, &noteinfo::start))
         std::ranges::stable_sort(notes_, {}, &noteinfo::start);
-
-    longer_before_.resize(notes_.size());
-    for (int i = 0; i < static_cast<int>(notes_.size()); i++) {
-        int before = i - 1;
-        while (before >= 0 && notes_[before].end <= notes_[i].end)
-            before = longer_before_[before];
-        longer_before_[i] = before;
-    }
 }
 
-// Calls back with the notes that start before the section and end in it, or later, or where it starts.
-template <typename Callback>
-void SoundingNotes::ForEachHeldInto(const SoundingSection& section, Callback callback) const
+void SoundingNotes::MoveHeldTo(int tick) const
 {
-    for (int i = section.first_note - 1; i >= 0;) {
-        bool is_held = notes_[i].end >= section.start;
-        if (is_held)
-            callback(notes_[i]);
-        i = is_held ? i - 1 : longer_before_[i];
+    if (by_end_.empty()) {
+        by_end_ = notes_;
+        std::ranges::stable_sort(by_end_, {}, &noteinfo::end);
     }
+    if (tick < held_.tick)
+        held_ = {};
+    held_.tick = tick;
+    for (; held_.started < std::ssize(notes_) && notes_[held_.started].start < tick; held_.started++) {
+        const noteinfo& note = notes_[held_.started];
+        held_.counts[pitch_class(note.pitch)]++;
+        if (note.end < tick)
+            continue;
+        held_.places[pitch_class(note.pitch)].push(held_.started);
+        held_.pitches.emplace(note.pitch, note.end);
+    }
+    for (; held_.ended < std::ssize(by_end_) && by_end_[held_.ended].end < tick; held_.ended++)
+        held_.counts[pitch_class(by_end_[held_.ended].pitch)]--;
+
+    for (std::queue<int>& places : held_.places) {
+        while (!places.empty() && notes_[places.front()].end < tick)
+            places.pop();
+    }
+    while (!held_.pitches.empty() && held_.pitches.top().second < tick)
+        held_.pitches.pop();
 }
 
-// How much a note counts in a section that it touches.
+// Both its edges included
+std::span<const noteinfo> SoundingNotes::EndingIn(const SoundingSection& section) const
+{
+    return {std::ranges::lower_bound(by_end_, section.start, {}, &noteinfo::end),
+        std::ranges::upper_bound(by_end_, section.End(), {}, &noteinfo::end)};
+}
+
+// How much a note counts in the section that it starts in.
 static float weight_in(const SoundingSection& section, const noteinfo& note)
 {
-    if (note.start < section.start)
-        return 0.5f * static_cast<float>(std::min(note.end, section.End()) - section.start);
     if (note.end > section.End())
         return 0.5f * static_cast<float>(section.End() - note.start);
     return static_cast<float>(note.end - note.start);
@@ -94,10 +107,27 @@ static void add_note(SoundingSection& section, const noteinfo& note)
         section.lowest_pitch = note.pitch;
 }
 
-static void move_to_front(FixedArray<int8_t, 12>& pitch_classes, int moved)
+// Each counts as if it filled the section, less what is missing of those that end in it.
+void SoundingNotes::AddHeldNotes(SoundingSection& section) const
 {
-    auto place = std::ranges::find(pitch_classes, moved);
-    std::rotate(pitch_classes.begin(), place, place + 1);
+    if (held_.pitches.empty())
+        return;
+    section.lowest_pitch = held_.pitches.top().first;
+
+    std::array<int64_t, 12> ticks;
+    for (int i = 0; i < 12; i++) {
+        ticks[i] = static_cast<int64_t>(held_.counts[i]) * section.length;
+        if (held_.counts[i] > 0)
+            hear(section, i);
+    }
+    std::ranges::sort(section.heard, {}, [this](int heard) { return held_.places[heard].front(); });
+
+    for (int i = held_.ended; i < std::ssize(by_end_) && by_end_[i].end < section.End(); i++) {
+        if (by_end_[i].start < section.start)
+            ticks[pitch_class(by_end_[i].pitch)] -= section.End() - by_end_[i].end;
+    }
+    for (int i = 0; i < 12; i++)
+        section.weights[i] = 0.5f * static_cast<float>(ticks[i]);
 }
 
 SoundingSection SoundingNotes::Section(int start, int length) const
@@ -105,14 +135,11 @@ SoundingSection SoundingNotes::Section(int start, int length) const
     SoundingSection section;
     section.start = start;
     section.length = length;
-    auto first = std::ranges::lower_bound(notes_, start, {}, &noteinfo::start);
-    section.first_note = static_cast<int>(first - notes_.begin());
-    ForEachHeldInto(section, [&section](const noteinfo& note) {
-        add_note(section, note);
-        move_to_front(section.heard, pitch_class(note.pitch)); // they come last note first
-    });
-    for (auto note = first; note != notes_.end() && note->start < section.End(); ++note)
-        add_note(section, *note);
+    MoveHeldTo(start);
+    section.first_note = held_.started;
+    AddHeldNotes(section);
+    for (int i = section.first_note; i < std::ssize(notes_) && notes_[i].start < section.End(); i++)
+        add_note(section, notes_[i]);
     return section;
 }
 
@@ -126,10 +153,15 @@ SoundingSection SoundingNotes::Join(const SoundingSection& first, const Sounding
         joined.lowest_pitch = second.lowest_pitch;
     for (int i = 0; i < 12; i++)
         joined.weights[i] += second.weights[i];
-    // Notes that were cut in two are whole again.
-    ForEachHeldInto(second, [&](const noteinfo& note) {
-        joined.weights[pitch_class(note.pitch)] +=
-            weight_in(joined, note) - weight_in(first, note) - weight_in(second, note);
-    });
+
+    // Notes that start in the first and end in the second counted half, and are whole now. Either list has
+    // them all, and the shorter one is quicker.
+    std::span<const noteinfo> starting(notes_.begin() + first.first_note, notes_.begin() + second.first_note);
+    std::span<const noteinfo> ending = EndingIn(second);
+    for (const noteinfo& note : starting.size() < ending.size() ? starting : ending) {
+        bool starts_in_first = note.start >= first.start && note.start < second.start;
+        if (starts_in_first && note.end > second.start && note.end <= second.End())
+            joined.weights[pitch_class(note.pitch)] += 0.5f * static_cast<float>(note.end - note.start);
+    }
     return joined;
 }

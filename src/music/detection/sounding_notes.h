@@ -3,6 +3,7 @@
 #include "music/detection/chord_detection.h"
 
 #include <array>
+#include <queue>
 #include <vector>
 
 // A span of a phrase and what sounds in it. Sets of pitch classes are masks: see pitch_class.h.
@@ -28,8 +29,8 @@ struct SoundingSection {
     int WithoutPassingNotes(int pitch_classes, float part) const;
 };
 
-// The notes of a phrase, arranged so that a section costs no more than its own notes, and joining two
-// neighbours no more than the notes held from one to the other.
+// The notes of a phrase, arranged so that a section costs no more than the notes that start or end in it,
+// however many are held through it. For that, ask for sections in the order of their starts.
 class SoundingNotes {
 public:
     // Notes without a pitch (below 0) are left out.
@@ -45,10 +46,25 @@ public:
     SoundingSection Join(const SoundingSection& first, const SoundingSection& second) const;
 
 private:
-    template <typename Callback>
-    void ForEachHeldInto(const SoundingSection& section, Callback callback) const;
+    // The notes that start before a tick and end there or later. It follows the sections as they advance.
+    struct Held {
+        int tick = -longest_song;
+        int started = 0; // places in notes_ and in by_end_: all before them start or end before the tick
+        int ended = 0;
+        std::array<int, 12> counts{}; // by pitch class, like the next
+        std::array<std::queue<int>, 12> places; // in notes_; the first one is held, others may have ended
+
+        // Pitch and end, the lowest pitch on top; that one is held, others may have ended.
+        using PitchAndEnd = std::pair<int, int>;
+        std::priority_queue<PitchAndEnd, std::vector<PitchAndEnd>, std::greater<>> pitches;
+    };
+
+    void MoveHeldTo(int tick) const;
+    void AddHeldNotes(SoundingSection& section) const;
+    std::span<const noteinfo> EndingIn(const SoundingSection& section) const;
 
     std::vector<noteinfo> notes_;
-    std::vector<int> longer_before_; // for each note the last one before it that ends later, or -1
+    mutable std::vector<noteinfo> by_end_; // the same notes; made for the first section
+    mutable Held held_;
     int end_ = 0;
 };

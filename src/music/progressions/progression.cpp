@@ -18,7 +18,9 @@ void ChordProgression::CopyFrom(const ChordProgression& other)
 
 void ChordProgression::InsertChord(const MyChord& chord, int index)
 {
-    chords.Insert(std::make_unique<MyChord>(chord), index);
+    auto copy = std::make_unique<MyChord>();
+    copy->CopyFrom(chord);
+    chords.Insert(std::move(copy), index);
 }
 
 int ChordProgression::GetTotalLength()

@@ -18,7 +18,7 @@ public:
     // Null when there is no such chord.
     MyChord* GetChord(int index) const { return chords.ItemAt(index); }
 
-    // Inserts a copy; an index outside the progression appends.
+    // Inserts an enabled copy; an index outside the progression appends.
     void InsertChord(const MyChord& chord, int index);
 
     // The sum of the lengths. Also sets the positions, so that each chord begins where the one before ends.

@@ -1,6 +1,10 @@
 #include "music/progressions/progression_library.h"
 
+#include "framework/arithmetic.h"
 #include "framework/library/property_list.h"
+#include "music/ticks.h"
+
+#include <functional>
 
 ChordProgressionDB* progression_library = nullptr;
 
@@ -69,4 +73,47 @@ void ChordProgressionDB::WriteHeader(PropertyList& file)
 {
     file.WriteComment("Chord Progression Database");
     file.WriteComment("format: name=<name>; chords=<list of chords with short names>;");
+}
+
+template <typename Measure>
+static double sum_over_chords(const ChordProgression& progression, Measure measure)
+{
+    double sum = 0;
+    for (const MyChord* chord : progression.chords)
+        sum += std::invoke(measure, *chord);
+    return sum;
+}
+
+// The chord on the first degree tells major from minor; without one, the first chord does.
+static int progression_kind(const ChordProgression& progression)
+{
+    enum Kind { major = 1, minor = 2, absolute = 4 };
+
+    const MyChord* first = progression.GetChord(0);
+    if (!first || !first->scale_relative)
+        return absolute;
+    const MyChord* tonic = progression.chords.FindIf([](const MyChord* chord) { return chord->root == 0; });
+    return (tonic ? tonic : first)->TriadKind() == Triad::minor ? minor : major;
+}
+
+bool ChordProgressionDB::ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const
+{
+    const ChordProgression& progression = *item.Payload<ChordProgression>();
+    int quarter_notes =
+        to_int(sum_over_chords(progression, ChordProgression::DurationOf) / ticks_per_quarter);
+    if (key == "chordcount")
+        text = PString::Format("%d", progression.chords.Count());
+    else if (key == "chordlist")
+        text = progression.GetText(ChordNaming::as_stored, nullptr);
+    else if (key == "length")
+        text = PString::Format("%d", quarter_notes);
+    else if (key == "namewithlength")
+        text = PString::Format("%s (%d)", progression.name.CStr(), quarter_notes);
+    else if (key == "complexity")
+        text = PString::Format("%d", to_int(sum_over_chords(progression, &MyChord::Complexity)));
+    else if (key == "progkind")
+        text = PString::Format("%d", progression_kind(progression));
+    else
+        return false;
+    return true;
 }

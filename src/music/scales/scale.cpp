@@ -1,5 +1,7 @@
 #include "music/scales/scale.h"
 
+#include "music/scales/scale_masks.h"
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -39,6 +41,14 @@ Scale Scale::FromName(std::string_view name)
 void Scale::SetRoot(int pitch)
 {
     root = pitch_class(pitch);
+    BuildPitchClassMap();
+}
+
+void Scale::CopyFrom(const Scale& other)
+{
+    *this = other;
+    usable = true;
+    chord.Reset();
     BuildPitchClassMap();
 }
 
@@ -95,28 +105,9 @@ FlatPreference Scale::PrefersFlats() const
     return flat_roots & pitch_class_bit(root) ? FlatPreference::flats : FlatPreference::sharps;
 }
 
-// The notes above the root as a mask: see pitch_class.h.
-static consteval int notes_mask(std::initializer_list<int> notes)
-{
-    int mask = 0;
-    for (int note : notes)
-        mask |= pitch_class_bit(note);
-    return mask;
-}
-
 bool Scale::MatchesKinds(ScaleFamilies families) const
 {
-    static constexpr int ionian = notes_mask({0, 2, 4, 5, 7, 9, 11});
-    static constexpr int dorian = notes_mask({0, 2, 3, 5, 7, 9, 10});
-    static constexpr int phrygian = notes_mask({0, 1, 3, 5, 7, 8, 10});
-    static constexpr int lydian = notes_mask({0, 2, 4, 6, 7, 9, 11});
-    static constexpr int mixolydian = notes_mask({0, 2, 4, 5, 7, 9, 10});
-    static constexpr int aeolian = notes_mask({0, 2, 3, 5, 7, 8, 10});
-    static constexpr int locrian = notes_mask({0, 1, 3, 5, 6, 8, 10});
-    static constexpr int harmonic_major = notes_mask({0, 2, 4, 5, 7, 8, 11});
-    static constexpr int harmonic_minor = notes_mask({0, 2, 3, 5, 7, 8, 11});
-    static constexpr int melodic_major = notes_mask({0, 2, 4, 5, 7, 8, 10});
-    static constexpr int melodic_minor = notes_mask({0, 2, 3, 5, 7, 9, 11});
+    using namespace scale_masks;
 
     PString lower_name = to_lower(name);
     auto is_named = [&](std::initializer_list<std::string_view> names) {
@@ -175,10 +166,10 @@ void Scale::BuildPitchClassMap()
     }
 }
 
-int Scale::DegreeToPitchClass(int degree, int alteration) const
+int Scale::DegreeToPitchClass(int degree, int alteration, Degrees range) const
 {
     const Notes& degrees = DegreeNotes();
-    if (notes.IsEmpty())
+    if (notes.IsEmpty() || (range == Degrees::strict && degree >= degrees.Count()))
         return -1;
     return pitch_class(degrees[std::clamp(degree, 0, degrees.Count() - 1)] + root + alteration);
 }
@@ -208,6 +199,11 @@ int Scale::CountSteps(int from, int to) const
         return floor_div(pitch, 12) * count_pitch_classes(mask) + count_pitch_classes(mask & up_to_class);
     };
     return to >= from ? count_up_to(to) - count_up_to(from) : count_up_to(to - 1) - count_up_to(from - 1);
+}
+
+std::optional<int> Scale::CountStepsInScale(int from, int to) const
+{
+    return ContainsPitch(to) ? std::optional(CountSteps(from, to)) : std::nullopt;
 }
 
 int Scale::StepPitch(int pitch, int steps) const

@@ -6,6 +6,7 @@
 #include "music/pitch_class.h"
 
 #include <array>
+#include <optional>
 
 class PBuffer;
 
@@ -25,6 +26,10 @@ struct ScaleFamilies {
 // What the key signature of a scale has. Only major and minor scales have a preference.
 enum class FlatPreference { either = -1, sharps = 0, flats = 1 };
 
+// The library's names for the scales that begin on the seven degrees of the major scale.
+inline constexpr std::array<std::string_view, 7> scale_mode_names = {
+    "Major", "Dorian", "Phrygian", "Lydian", "Mixolydian", "Minor", "Locrian"};
+
 // A scale: a root and up to twelve notes above it. A plain value; copies and moves are complete.
 // Without notes it counts as no scale: nothing has a degree in it, and whatever asks it stays as it is.
 //
@@ -43,6 +48,9 @@ public:
     // Root C; "Major", "Minor", "Harmonic Major" and "Chromatic" have their notes, other names none.
     static Scale FromName(std::string_view name);
 
+    // The library's scale for the second of scale_mode_names, C Dorian; C major when it hasn't got it.
+    static Scale FromModeList();
+
     PString name;
     int root = 0; // pitch class
     Notes notes; // semitones above the root, ascending, the first 0
@@ -55,6 +63,9 @@ public:
 
     void SetMajor() { *this = FromName("Major"); }
     void SetRoot(int pitch);
+
+    // Becomes a copy that is usable and follows no chord, whatever the other one does.
+    void CopyFrom(const Scale& other);
 
     // Questions
 
@@ -86,8 +97,10 @@ public:
     };
     SpelledPitch SpellPitch(int pitch) const { return pitch_class_map_[pitch_class(pitch)]; }
 
-    // -1 in a scale without notes. A degree outside the scale counts as the nearest one.
-    int DegreeToPitchClass(int degree, int alteration = 0) const;
+    // -1 in a scale without notes. A degree outside the scale counts as the nearest one, but when strict, one
+    // above the last gives -1.
+    enum class Degrees { clamped, strict };
+    int DegreeToPitchClass(int degree, int alteration = 0, Degrees range = Degrees::clamped) const;
 
     void BuildPitchClassMap();
 
@@ -99,6 +112,7 @@ public:
 
     // How many steps of the scale lead from one pitch to another; negative downwards.
     int CountSteps(int from, int to) const;
+    std::optional<int> CountStepsInScale(int from, int to) const; // none when `to` isn't in the scale
 
     // Moves a pitch by steps of the scale.
     // A pitch outside the scale stays, and so does one that is moved by whole octaves.

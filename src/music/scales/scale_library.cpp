@@ -1,7 +1,9 @@
 #include "music/scales/scale_library.h"
 
 #include "framework/library/property_list.h"
+#include "music/scales/scale_masks.h"
 
+#include <algorithm>
 #include <climits>
 
 ScaleDB* scale_library = nullptr;
@@ -23,7 +25,7 @@ static Scale::Notes read_steps(const PropertyList& record, std::string_view key)
     int step = 0;
     for (int i = 0; note < 12 && record.GetInt(key, step, i) == 0 && step > 0; i++) {
         notes.Add(static_cast<int16_t>(note));
-        note += step;
+        note += std::min(step, 12);
     }
     return notes;
 }
@@ -74,6 +76,40 @@ void ScaleDB::WriteHeader(PropertyList& file)
     file.WriteComment("#format: name=<scale name>; notes=<list of notes 0..11]; [additionalnotes=<list of "
                       "additional notes dispayed as relative to notes degree>;] [nochordbase=<list of notes "
                       "that won't be displayed as chord root notes>;]");
+}
+
+static int scale_kind(const Scale& scale)
+{
+    using namespace scale_masks;
+
+    int own_notes = transpose_pitch_class_mask(scale.PitchClassMask(), pitch_class(-scale.root));
+    int kind = 0;
+    int bit = 1;
+    for (int notes : {ionian, aeolian, harmonic_major, harmonic_minor, melodic_major, melodic_minor}) {
+        kind |= (notes & ~own_notes) == 0 ? bit : 0;
+        bit <<= 1;
+    }
+    return kind;
+}
+
+bool ScaleDB::ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const
+{
+    const Scale& scale = *item.Payload<Scale>();
+    if (key == "scalekind")
+        text = PString::Format("%d", scale_kind(scale));
+    else if (key == "notecount")
+        text = PString::Format("%d", scale.notes.Count());
+    else
+        return false;
+    return true;
+}
+
+Scale Scale::FromModeList()
+{
+    Scale scale = FromName("Major");
+    if (scale_library)
+        scale_library->GetScaleByName(scale_mode_names[1], scale);
+    return scale;
 }
 
 bool ScaleDB::GetScaleByName(std::string_view name, Scale& found) const

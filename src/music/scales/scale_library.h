@@ -17,6 +17,10 @@ public:
     // After -1 the scale is in the library but not in its file yet.
     int AddScale(const Scale& scale);
 
+    // "notecount", and "scalekind", the sum of the scales whose notes it has: 1 major, 2 minor, 4 harmonic
+    // major, 8 harmonic minor, 16 melodic major, 32 melodic minor.
+    bool ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const override;
+
 protected:
     ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override;
     bool WriteItem(const DatabaseItem& item, PropertyList& record) override;

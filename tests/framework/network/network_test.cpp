@@ -5,8 +5,8 @@
 #include "tests/framework/network/loopback.h"
 
 #include <gtest/gtest.h>
-#include <thread>
 #include <random>
+#include <thread>
 
 namespace {
 

@@ -144,7 +144,8 @@ TEST(ThreadsTimer, ChangesTimersByKeyOrOneByOne)
     Calls removed;
     TimerThread timers;
     auto add = [&](uint32_t key, Calls& calls) {
-        return timers.AddUniqueTimer(key, a_day_us, a_day_us, TimerThread::once_until_rearmed, calls.Callback());
+        return timers.AddUniqueTimer(
+            key, a_day_us, a_day_us, TimerThread::once_until_rearmed, calls.Callback());
     };
     TimerThread::TimerId timer = add(help, single);
     EXPECT_EQ(add(help, removed), 0u);

@@ -304,3 +304,25 @@ TEST(IntervalToDegreeNumber, CountsLikeChordSymbols)
     for (const Case& test : cases)
         EXPECT_EQ(interval_to_degree_number(test.interval), test.degree) << test.interval;
 }
+
+TEST_F(ChordSymbols, AreReadAsLeadSheetsWriteThem)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"C-", "Cm"}, {"Cmi", "Cm"}, {"CΔ", "CM7"}, {"CΔ7", "CM7"}, {"CMI7", "Cm7"}, {"D-/F", "Dm/F"}};
+    for (auto [written, meant] : cases) {
+        EXPECT_TRUE(MyChord::IsSymbol(written)) << written;
+        EXPECT_EQ(symbol_of(MyChord::FromText(written)), meant);
+    }
+}
+
+TEST_F(ChordSymbols, TellWhereTheirPartsLie)
+{
+    const bool usual = naming_preferences.use_utf8_for_sharp_flat;
+    naming_preferences.use_utf8_for_sharp_flat = true;
+    MyChord::SymbolPlaces places;
+    PString symbol = MyChord::FromText("F#m7b5/A [1ST INV]")
+                         .FormatName(ChordNaming::notes, nullptr, {.unicode = true}, &places);
+    naming_preferences.use_utf8_for_sharp_flat = usual;
+    EXPECT_EQ(symbol.View().substr(places.suffix, places.end - places.suffix), "m7♭5/A");
+    EXPECT_EQ(symbol.View().substr(places.end), " [1ST INV]");
+}

@@ -528,3 +528,51 @@ TEST(MyChordChunk, ReadsShortAndDamagedChunks)
         }
     }
 }
+
+TEST(ChordPlaceholder, IsCMajor)
+{
+    MyChord chord = MyChord::FromNotes("tmp", std::vector<int16_t>{0, 1});
+    EXPECT_EQ(chord.name, "Major");
+    EXPECT_TRUE(chord.Equals(MyChord::Major()));
+}
+
+TEST(ChordExtensions, ComeFromTheChordOrElseFromTheScale)
+{
+    auto extensions_of = [](MyChord chord, const Scale* scale) {
+        using enum MyChord::Extension;
+        chord.BuildNotes(scale);
+        std::vector<int> notes;
+        for (MyChord::Extension extension : {seventh, ninth, eleventh, thirteenth})
+            notes.push_back(chord.ExtensionTone(extension, scale));
+        return notes;
+    };
+    const Scale major = Scale::FromName("Major");
+    EXPECT_EQ(extensions_of(MyChord::Major(), nullptr), (std::vector{71, 74, 77, 81}));
+    EXPECT_EQ(extensions_of(MyChord::Major(), &major), (std::vector{71, 74, 77, 79}));
+    EXPECT_EQ(extensions_of(make_degree({0, 3, 7, 9}, 2, 0), &major), (std::vector{73, 77, 81, 84}));
+}
+
+TEST(ChordDegrees, TakeAnOctaveAboveBOnlyWhenAsked)
+{
+    const Scale major = Scale::FromName("Major");
+    auto octave_of = [&](int alteration, MyChord::TakeOctave take_octave) {
+        MyChord chord = make_degree({0, 4, 7}, 6, alteration);
+        chord.ResolveScaleDegrees(&major, take_octave);
+        return chord.octave;
+    };
+    EXPECT_EQ(octave_of(1, MyChord::TakeOctave::yes), 6);
+    EXPECT_EQ(octave_of(1, MyChord::TakeOctave::no), -1);
+    EXPECT_EQ(octave_of(0, MyChord::TakeOctave::yes), -1);
+}
+
+TEST(ChordDegrees, TellWhereTheScaleDoesNotSuitThem)
+{
+    using Misfit = MyChord::ScaleMisfit;
+    const MyChord chord = MyChord::Major();
+    EXPECT_EQ(chord.MisfitIn(Scale::FromName("Major")), Misfit());
+    EXPECT_EQ(chord.MisfitIn(Scale::FromName("Minor")), Misfit{.chord_outside_scale = true});
+    EXPECT_EQ(chord.MisfitIn(Scale::FromName("Chromatic")), Misfit{.not_seven_notes = true});
+    Scale locrian = Scale::FromName("Major");
+    locrian.notes = {0, 1, 3, 5, 6, 8, 10};
+    EXPECT_TRUE(chord.MisfitIn(locrian).neither_major_nor_minor);
+}

@@ -119,9 +119,23 @@ TEST_F(ChordDetection, DropsAShortPickupAndGoesOn)
     }
 }
 
-TEST_F(ChordDetection, CallsAClusterCMajor)
+TEST_F(ChordDetection, LeavesOutTheTopOfBlockChordsThatNoTypeHolds)
 {
-    EXPECT_EQ(Detect(music({"F4+F#4+G4+G#4+A4:4 C4+E4+G4:4 F4+A4+C5:8"})), "C:8 F:8");
+    EXPECT_EQ(Detect(music({"Eb3+G3+Bb3:4 Ab2+Eb3+G3+Bb3+C4+D4+F4:4 Bb2+D3+F3:8"})), "Eb:4 AbM9#11:4 Bb:8");
+    EXPECT_EQ(Detect(music({"F3+A3+C4+C#4+D4+D#4+E4+F4:4 C4+E4+G4:4"})), "DbaugM7:4 C:4");
+}
+
+TEST_F(ChordDetection, KnowsADominantSeventhWithoutItsFifth)
+{
+    for (const PitchClassWeights* context : {&c_major, static_cast<const PitchClassWeights*>(nullptr)}) {
+        auto detect = [&](const Notes& notes) { return Detect(notes, by_bars, context); };
+        EXPECT_EQ(detect(music({"C4+E4+G4:2 C4+F4+A4:2 B3+F4+G4:2 C4+E4+G4:2"})), "C:2 F:2 G7:2 C:2");
+        EXPECT_EQ(detect(music({"D3+F3+C4:4 G2+F3+B3:4 C3+E3+B3:8"})), "Dm7:4 G7:4 CM7:8");
+        EXPECT_EQ(detect(music({"F3+G3+B3:8"})), "G7:8");
+        EXPECT_EQ(detect(music({"F3:4 G3:2 B3:2"})), "G7:8");
+    }
+    Notes waltz = music({"C3:2 E4+G4:2 E4+G4:2 | G2:2 F4+B4:2 F4+B4:2"});
+    EXPECT_EQ(Detect(waltz, by_bars, &c_major, {3, 4}), "C:6 G7:6");
 }
 
 TEST_F(ChordDetection, CompletesFewNotesOfBlockChordsByTheContext)

@@ -67,3 +67,33 @@ TEST(SoundingNotes, JoinSectionsAsIfTheyHadBeenOne)
         EXPECT_EQ(joined.weights, whole.weights);
     }
 }
+
+// Held notes are counted while the sections advance; here each is looked at.
+TEST(SoundingNotes, HearHeldNotesInSectionsOfAnyOrder)
+{
+    std::mt19937 random(2);
+    auto below = [&](int limit) { return static_cast<int>(random() % limit); };
+    std::vector<noteinfo> infos;
+    for (int i = 0; i < 200; i++) {
+        int start = below(400);
+        infos.push_back({start, start + below(i % 4 == 0 ? 150 : 10), below(100)});
+    }
+    SoundingNotes notes(infos);
+    for (int round = 0; round < 300; round++) {
+        SoundingSection section = notes.Section(round * 13 % 560, below(40) + 1);
+        SoundingSection expected;
+        for (const noteinfo& note : notes.Notes()) {
+            if (note.end < section.start || note.start >= section.End())
+                continue;
+            if (std::ranges::count(expected.heard, note.pitch % 12) == 0)
+                expected.heard.Add(static_cast<int8_t>(note.pitch % 12));
+            int inside = std::min(note.end, section.End()) - std::max(note.start, section.start);
+            expected.weights[note.pitch % 12] += inside * (inside == note.end - note.start ? 1.0f : 0.5f);
+            if (expected.lowest_pitch < 0 || note.pitch < expected.lowest_pitch)
+                expected.lowest_pitch = note.pitch;
+        }
+        ASSERT_EQ(section.heard, expected.heard) << round;
+        ASSERT_EQ(section.weights, expected.weights) << round;
+        ASSERT_EQ(section.lowest_pitch, expected.lowest_pitch) << round;
+    }
+}

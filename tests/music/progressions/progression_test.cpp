@@ -246,3 +246,12 @@ TEST(BeatDivision, GivesAwayAllBeatsAndForgetsNoChord)
         }
     }
 }
+
+TEST(ProgressionChords, AreEnabledWhenTheyAreInserted)
+{
+    MyChord disabled = MyChord::Major();
+    disabled.enabled = false;
+    ChordProgression progression;
+    progression.InsertChord(disabled, 0);
+    EXPECT_TRUE(progression.GetChord(0)->enabled);
+}

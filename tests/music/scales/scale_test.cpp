@@ -270,3 +270,23 @@ TEST(ScaleChunk, ReadsShortLongAndDamagedChunks)
     EXPECT_EQ(loaded.ReadBinary(buffer), 0);
     EXPECT_EQ(loaded.notes, chromatic.notes);
 }
+
+TEST(StrictScale, RefusesWhatItHasNot)
+{
+    const Scale major = Scale::FromName("Major");
+    EXPECT_EQ(major.DegreeToPitchClass(6, 0, Scale::Degrees::strict), 11);
+    EXPECT_EQ(major.DegreeToPitchClass(7, 0, Scale::Degrees::strict), -1);
+    EXPECT_EQ(major.CountStepsInScale(61, 67), 4);
+    EXPECT_EQ(major.CountStepsInScale(60, 66), std::nullopt);
+}
+
+TEST(ScaleCopy, IsUsableAndFollowsNoChord)
+{
+    Scale source = make_scale("Minor", 9, minor_notes);
+    source.usable = false;
+    source.chord = MyChord::Major();
+    Scale copy;
+    copy.CopyFrom(source);
+    EXPECT_TRUE(copy.IsUsable() && copy.Equals(source));
+    EXPECT_FALSE(copy.chord.HasNotes());
+}
