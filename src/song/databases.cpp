@@ -1,6 +1,7 @@
 #include "song/databases.h"
 
 #include "framework/threads/process_wide.h"
+#include "generators/generators.h"
 #include "music/libraries.h"
 #include "song/files/audio_file.h"
 #include "song/files/dropped_file_cache.h"
@@ -12,7 +13,7 @@
 namespace {
 
 struct Databases {
-    explicit Databases(const PString& data_folder) : music(data_folder), instruments(data_folder + "/DB")
+    explicit Databases(const PString& data_folder) : music(data_folder), instruments(data_folder + "/DB"), generators(data_folder + "/DB")
     {
         instrument_library = &instruments;
         audio_services = &audio;
@@ -26,6 +27,7 @@ struct Databases {
     MusicLibraries music;
     InstrumentDB instruments;
     Transforms transforms;
+    Generators generators;
     SongAudio audio;
     ProcessWide<DroppedMidiFile>::User dropped_file;
 };

@@ -1,20 +1,20 @@
 #include "phrase/controllers/fallback_generators.h"
 
+#include "phrase/controllers/parameter_rows.h"
 #include "phrase/controllers/phrase_controller.h"
 #include "phrase/instance/phrase_instance.h"
+
+namespace {
+
+constexpr ParameterDescription snap_parameter = choice_parameter("snap", "Snap|1/4|1/8|1/16|1/32|1/64", 0).Kind(ControlKind::menu).Flags(ParameterFlag::in_own_editor);
+
+}
 
 void manual_editing_generator_describe(PhraseController& controller, const PhraseNoteList& rhythm)
 {
     controller.name = "Manual Editing";
     controller.notes = std::make_unique<PhraseNoteList>(rhythm);
-    controller.AddParameter({
-        .key = "snap",
-        .caption = "Snap|1/4|1/8|1/16|1/32|1/64",
-        .flags = 0x41,
-        .display_code = 57,
-        .control_kind = 3,
-        .max_value = 4,
-    });
+    controller.AddParameter(snap_parameter);
     controller.process = manual_editing_generator_function;
 }
 

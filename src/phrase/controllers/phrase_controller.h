@@ -29,6 +29,7 @@ public:
     static constexpr uint32_t changes_note_range = 0x2000; // a track looks for its lowest and highest anew
     static constexpr uint32_t needs_next_phrase = 0x4000; // the context's options tell its first note
     static constexpr uint32_t holds_phrases = 0x10000; // `definitions` and `instances` are stored
+    static constexpr uint32_t uses_seeds = 0x20000; // new seeds give something else
     static constexpr uint32_t always_regenerate = 0x40000; // the phrase changes with every render
     static constexpr uint32_t lent_to_children = 0x80000; // child instances generate with copies of it
     static constexpr uint32_t runs_last = 0x200000; // after the pitches are resolved

@@ -1,13 +1,12 @@
 #include "transforms/variations/expression.h"
 
 #include "framework/arithmetic.h"
+#include "phrase/controllers/parameter_rows.h"
 #include "transforms/variation.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr uint32_t shown_automated = 0x1000000; // the panel offers to draw a curve
 
 constexpr ParameterDescription accent_amount(
     std::string_view key, std::string_view caption, float value, std::string_view help)
@@ -15,8 +14,8 @@ constexpr ParameterDescription accent_amount(
     return {
         .key = key,
         .caption = caption,
-        .flags = shown_automated | ParameterDescription::constant,
-        .display_code = 31,
+        .flags = ParameterFlag::shown_automated | ParameterDescription::constant,
+        .display_code = DisplayCode::level,
         .max_value = 100,
         .value = value,
         .format = "%.0f %%",
@@ -32,8 +31,8 @@ constexpr ParameterDescription expression_parameters[] = {
     {
         .key = "expression",
         .caption = "Expression",
-        .flags = shown_automated | ParameterDescription::constant | ParameterDescription::stored_option,
-        .display_code = 31,
+        .flags = ParameterFlag::shown_automated | ParameterDescription::constant | ParameterDescription::stored_option,
+        .display_code = DisplayCode::level,
         .max_value = 200,
         .value = 100,
         .format = "%.0f %%",
@@ -55,8 +54,8 @@ constexpr ParameterDescription expression_parameters[] = {
     {
         .key = "offbeat",
         .caption = "Backbeat Emphasis",
-        .flags = shown_automated | ParameterDescription::constant,
-        .display_code = 31,
+        .flags = ParameterFlag::shown_automated | ParameterDescription::constant,
+        .display_code = DisplayCode::level,
         .max_value = 50,
         .format = "%.0f",
         .low_caption = "MIN",
@@ -70,7 +69,7 @@ constexpr ParameterDescription gain_parameters[] = {{
     .key = "gain",
     .caption = "Gain",
     .flags = ParameterDescription::constant,
-    .display_code = 31,
+    .display_code = DisplayCode::level,
     .max_value = 4,
     .value = 1,
     .format = "%.2f",

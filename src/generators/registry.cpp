@@ -1,0 +1,165 @@
+#include "generators/registry.h"
+
+#include "generators/rhythms/rhythm_lab_accents.h"
+#include "phrase/controllers/phrase_controller.h"
+#include "phrase/instance/phrase_def.h"
+
+namespace {
+
+// Flags of definitions beside those that phrases know. They sort the generators for whoever offers them.
+constexpr uint32_t melodic = 0x8;
+constexpr uint32_t rhythm_only = 0x80;
+constexpr uint32_t without_chance = 0x800;
+constexpr uint32_t built_in = 0x100000;
+
+constexpr uint32_t makes_rhythms = built_in | rhythm_only;
+constexpr uint32_t makes_notes = built_in | PhraseDef::generated | PhraseDef::stale;
+constexpr uint32_t on_rhythm = makes_notes | PhraseDef::stores_rhythm;
+constexpr uint32_t between_phrases =
+    makes_notes | PhraseDef::always_generate | PhraseDef::rendered_last | PhraseDef::connects_phrases;
+
+constexpr RhythmSource lab_rhythm(const char* accent_preset, int note_count, float proportion = 0.5f)
+{
+    return {"Rhythm Lab", 1, accent_preset, note_count, proportion};
+}
+
+constexpr RhythmSource one_bar_of(const char* generator)
+{
+    return {generator, 1};
+}
+
+constexpr RhythmSource whole_phrase_of(const char* generator)
+{
+    return {generator, 0};
+}
+
+// A row without a describe function is not registered.
+constexpr GeneratorRow registry[] = {
+    {"Rhythm Lab", rhythm_lab_generator_describe, makes_rhythms},
+    {"Schillinger's Interference", schillinger_generator_describe, makes_rhythms | without_chance},
+    {"Subdivision", subdivision_generator_describe, makes_rhythms},
+    {"Polyrhythm", polyrhythm_generator_describe, makes_rhythms | without_chance},
+    {"Generic Rhythm", generic_rhythm_generator_describe, makes_rhythms},
+    {"Probabilistic Rhythm", probabilistic_rhythm_generator_describe, makes_rhythms},
+    {"Euclidean Rhythm", euclidean_rhythm_generator_describe, makes_rhythms},
+    {"Smooth Rhythm", smooth_rhythm_generator_describe, makes_rhythms},
+    {"Modern Rhythm", modern_rhythm_generator_describe, makes_rhythms},
+    {"Modern Random Rhythm", modern_random_rhythm_generator_describe, makes_rhythms},
+    {"Modern Irregular Rhythm", modern_irregular_rhythm_generator_describe, makes_rhythms},
+    {"Modern Rhythm Patterns", modern_rhythm_patterns_generator_describe, makes_rhythms},
+    {"Retro Rhythm", retro_rhythm_generator_describe, makes_rhythms},
+    {"Simple Divisions", simple_divisions_generator_describe, makes_rhythms | without_chance},
+    {"Toggle Divisions", toggle_divisions_generator_describe, makes_rhythms | without_chance},
+
+    // Block chords
+    {"Chord Generator", nullptr, on_rhythm | without_chance, lab_rhythm("1/4 and 1/8 accented in 4/4", 4, 1)},
+
+    // Chords and single notes, mixed by chance
+    {"Generic Generator", nullptr, on_rhythm, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
+
+    // Bass lines
+    {"Bass Generator", nullptr, on_rhythm, lab_rhythm("1/4 and 1/8", 4)},
+
+    // Keeps the settings of a passage between two phrases
+    {"Phrase Morpher", nullptr, between_phrases},
+
+    // Other phrases in a row
+    {"Phrase Container", nullptr, makes_notes},
+
+    // Drums, each with a rhythm of its own
+    {"Percussion Generator", nullptr, makes_notes},
+
+    // Melodies of motifs and their variations
+    {"Motive Generator", nullptr, makes_notes, {}, 4 * ticks_per_whole},
+
+    // Picked guitar strings
+    {"Fingerpicking Generator", nullptr, on_rhythm, lab_rhythm("1/8 and 1/16", 0, 1)},
+
+    // A random walk through the scale
+    {"Random Melody Generator", nullptr, on_rhythm | melodic, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
+
+    // Melodies that keep to rules
+    {"Melody Generator", nullptr, on_rhythm | melodic, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
+
+    // The same in a second manner
+    {"Melody Generator v2", nullptr, on_rhythm | melodic, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
+
+    // Runs of two notes at a time
+    {"Dyads Run Generator", nullptr, on_rhythm | without_chance, lab_rhythm("1/4 and 1/8", 5)},
+
+    // Runs over the keyboard
+    {"Piano Run Generator", nullptr, on_rhythm | without_chance, lab_rhythm("1/4 and 1/8 and 1/16", 0, 0.6f)},
+
+    // Short repeated chord notes
+    {"Strings Staccato Generator", nullptr, makes_notes},
+
+    // Broken chords
+    {"Arpeggiator", nullptr, on_rhythm, lab_rhythm("1/16", 0)},
+
+    // Silence
+    {"Rest", rest_generator_describe, makes_notes},
+
+    // A figure, over and over
+    {"Ostinato Generator", nullptr, on_rhythm, lab_rhythm("1/16", 0)},
+
+    // New phrases in the manner of a MIDI file
+    {"MIDI Transformer", nullptr, makes_notes},
+
+    // Melodies from the weights of intervals
+    {"Markov Melody Generator", nullptr, on_rhythm, one_bar_of("Subdivision")},
+
+    // Accompaniment for two hands
+    {"Piano Chord Pattern Generator", nullptr, on_rhythm | without_chance, lab_rhythm("1/4 and 1/8 and 1/16", 8, 1)},
+
+    // Strummed guitar chords
+    {"Strum Pattern Generator", nullptr, on_rhythm, one_bar_of("Subdivision")},
+
+    // Chords and bass notes on a syncopated rhythm
+    {"Modern Chord Pattern Generator", nullptr, on_rhythm, one_bar_of("Modern Rhythm")},
+
+    // A stored phrase in another rhythm
+    {"Rhythm Mapper", nullptr, on_rhythm, whole_phrase_of("Simple Divisions")},
+
+    // Random notes
+    {"Random Note Generator", nullptr, makes_notes},
+};
+
+void set_rhythm_source(PhraseDef& definition, const RhythmSource& source)
+{
+    definition.rhythm_controller = make_phrase_controller(source.generator);
+    definition.rhythm_controller->length = -source.bars;
+    if (!source.accent_preset)
+        return;
+    RhythmLabAccents& accents = *lab_accents(*definition.rhythm_controller);
+    accents.SetPresetByName(source.accent_preset);
+    accents.SetNoteCount(source.note_count);
+    accents.SetProportion(source.proportion);
+    definition.options.length_mode = LengthMode::legato;
+}
+
+}
+
+bool GeneratorRow::MakesRhythms() const
+{
+    return flags & rhythm_only;
+}
+
+PhraseDef GeneratorRow::MakeDefinition() const
+{
+    PhraseDef definition;
+    definition.name = name;
+    definition.group = MakesRhythms() ? "Rhythm Generators" : "Generators";
+    definition.flags = flags;
+    definition.length = length;
+    definition.generator_controller = std::make_unique<PhraseController>();
+    definition.generator_controller->name = name;
+    describe(*definition.generator_controller);
+    if (rhythm.generator)
+        set_rhythm_source(definition, rhythm);
+    return definition;
+}
+
+std::span<const GeneratorRow> generator_registry()
+{
+    return registry;
+}

@@ -1,0 +1,168 @@
+#pragma once
+
+#include "phrase/controllers/controller_parameters.h"
+
+#include <algorithm>
+
+// What generators and variations write their tables of parameters with:
+//
+//     enum Parameter { order, density };
+//     constexpr ParameterDescription parameters[] = {
+//         choice_parameter("order", "Order|Up|Down", 0).Help("Which note comes first."),
+//         number_parameter("density", "Density", 0, 1, 0.65f).Format("%0F %%").Ends("0", "100%"),
+//     };
+//
+// ParameterValues reads them while the controller runs.
+
+// The control that edits a parameter: ParameterDescription::control_kind. The numbers are stored.
+struct ControlKind {
+    enum : int {
+        slider = 0,
+        check_box = 2,
+        menu = 3,
+        value_pair = 4,
+        check_list = 6, // the value has a bit for each choice
+        graph = 7,
+        range = 8, // from `value` to `value2`
+        choice = 15,
+        long_choice = 16, // more than fit side by side
+        choice_set = 17, // these two have a bit for each choice, too
+        long_choice_set = 18,
+        rhythm_name = ParameterDescription::text_control,
+        heading = 20, // has no value
+        balance = 21,
+        button = 22,
+        container_editor = 23,
+        piano_pattern_editor = 24,
+        strum_editor = 25,
+        pitch_reference = 26,
+        melody_name = 27,
+        restore_button = 28,
+        slice_formula = 29,
+        percussion_editor = 30,
+        accent_level = 31, // see ParameterValues::Level
+        note_selection = ParameterDescription::note_selection,
+        phrase_drop = 33,
+        midi_file_drop = 34,
+        accents_editor = 35,
+        from_spec = 100, // as ParameterDescription::spec says
+    };
+};
+
+// What sort of value the control shows: ParameterDescription::display_code
+struct DisplayCode {
+    enum : int {
+        none = 0,
+        number = 1,
+        percent = 3, // 0 to 100
+        level = 31, // 0 to 127, and other amounts
+        byte = 56, // 0 to 255
+        list = 57,
+        density = 59,
+        graph = 66,
+    };
+};
+
+// Hints for a settings panel in ParameterDescription::flags. They change no note and aren't stored.
+struct ParameterFlag {
+    enum : uint32_t {
+        in_own_editor = 0x40, // the generator's or variation's own editor shows it, if anything does
+        has_dependents = 0x80, // its choice decides which other parameters count
+        begins_row = 0x100, // these two put controls side by side
+        ends_row = 0x200,
+        compact = 0x2000,
+        in_group = 0x4000,
+        shown_automated = 0x1000000, // the panel offers to draw a curve
+        wide = 0x4000000,
+        shapes_graph = 0x8000000,
+        graph_outdated = 0x10000000, // changed since the graph was drawn
+    };
+};
+
+// A ParameterDescription that is being written. Each call gives a copy with one thing changed.
+struct ParameterRow : ParameterDescription {
+    constexpr ParameterRow Help(std::string_view text) const { return With(&ParameterRow::help, text); }
+    constexpr ParameterRow Format(std::string_view text) const { return With(&ParameterRow::format, text); }
+    constexpr ParameterRow Kind(int kind) const { return With(&ParameterRow::control_kind, kind); }
+    constexpr ParameterRow Display(int code) const { return With(&ParameterRow::display_code, code); }
+    constexpr ParameterRow Max(float highest) const { return With(&ParameterRow::max_value, highest); }
+    constexpr ParameterRow SeedWord(int word) const { return With(&ParameterRow::seed_word, word); }
+
+    // Adds to the flags.
+    constexpr ParameterRow Flags(uint32_t more) const { return With(&ParameterRow::flags, flags | more); }
+
+    // The value comes from the automation curve.
+    constexpr ParameterRow Automated() const { return With(&ParameterRow::flags, flags & ~constant); }
+
+    // The captions along a slider.
+    constexpr ParameterRow Ends(std::string_view low, std::string_view high) const
+    {
+        return With(&ParameterRow::low_caption, low).With(&ParameterRow::high_caption, high);
+    }
+    constexpr ParameterRow Middle(std::string_view text) const
+    {
+        return With(&ParameterRow::middle_caption, text);
+    }
+
+    // Any other field: With(&ParameterRow::value3, 2)
+    template <typename T>
+    constexpr ParameterRow With(T ParameterDescription::*field, std::type_identity_t<T> new_value) const
+    {
+        ParameterRow row = *this;
+        row.*field = new_value;
+        return row;
+    }
+};
+
+// The makers of rows. What they make is constant, not automated.
+
+constexpr ParameterRow control_parameter(
+    std::string_view key, std::string_view caption, int kind, float lowest, float highest, float value)
+{
+    return {{
+        .key = key,
+        .caption = caption,
+        .flags = ParameterDescription::constant,
+        .display_code = DisplayCode::list,
+        .control_kind = kind,
+        .min_value = lowest,
+        .max_value = highest,
+        .value = value,
+    }};
+}
+
+// A slider that shows whole numbers, unless it gets another format.
+constexpr ParameterRow number_parameter(
+    std::string_view key, std::string_view caption, float lowest, float highest, float value)
+{
+    return control_parameter(key, caption, ControlKind::slider, lowest, highest, value)
+        .Display(DisplayCode::number)
+        .Format("%.0f");
+}
+
+// One of the choices behind the caption, as in "Order|Up|Down"; the value is its index.
+constexpr ParameterRow choice_parameter(std::string_view key, std::string_view caption, float value)
+{
+    auto last = static_cast<float>(std::ranges::count(caption, '|') - 1);
+    return control_parameter(key, caption, ControlKind::choice, 0, last, value);
+}
+
+// Any of the choices behind the caption; the value has a bit for each, the lowest for the first.
+constexpr ParameterRow choice_set_parameter(std::string_view key, std::string_view caption, float value)
+{
+    auto all = static_cast<float>((1 << std::ranges::count(caption, '|')) - 1);
+    return control_parameter(key, caption, ControlKind::choice_set, 0, all, value);
+}
+
+constexpr ParameterRow switch_parameter(std::string_view key, std::string_view caption, bool is_on)
+{
+    return control_parameter(key, caption, ControlKind::check_box, 0, 1, is_on);
+}
+
+// Pitches as text, such as "#1,#2,(#4)": see parse_note_selection.
+constexpr ParameterRow note_selection_parameter(
+    std::string_view key, std::string_view caption, std::string_view text)
+{
+    return control_parameter(key, caption, ControlKind::note_selection, 0, 15, 0)
+        .With(&ParameterRow::default_text, text);
+}
