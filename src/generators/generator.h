@@ -4,7 +4,8 @@
 // a core that works on plain values and a random generator, a short function that joins the two, and the
 // `..._describe` function that the registry calls.
 //
-// A rhythm generator writes `instance.def.rhythm_notes`. Any other reads them and writes `instance.def.notes`.
+// A rhythm generator writes `instance.def.rhythm_notes`. Any other reads them and writes
+// `instance.def.notes`.
 
 #include "framework/arithmetic.h"
 #include "generators/registry.h"

@@ -109,7 +109,8 @@ constexpr GeneratorRow registry[] = {
     {"Markov Melody Generator", nullptr, on_rhythm, one_bar_of("Subdivision")},
 
     // Accompaniment for two hands
-    {"Piano Chord Pattern Generator", nullptr, on_rhythm | without_chance, lab_rhythm("1/4 and 1/8 and 1/16", 8, 1)},
+    {"Piano Chord Pattern Generator", nullptr, on_rhythm | without_chance,
+        lab_rhythm("1/4 and 1/8 and 1/16", 8, 1)},
 
     // Strummed guitar chords
     {"Strum Pattern Generator", nullptr, on_rhythm, one_bar_of("Subdivision")},

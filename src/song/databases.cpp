@@ -13,7 +13,8 @@
 namespace {
 
 struct Databases {
-    explicit Databases(const PString& data_folder) : music(data_folder), instruments(data_folder + "/DB"), generators(data_folder + "/DB")
+    explicit Databases(const PString& data_folder)
+        : music(data_folder), instruments(data_folder + "/DB"), generators(data_folder + "/DB")
     {
         instrument_library = &instruments;
         audio_services = &audio;

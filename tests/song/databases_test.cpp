@@ -1,6 +1,8 @@
 #include "song/databases.h"
 
+#include "generators/phrase_library.h"
 #include "music/libraries.h"
+#include "phrase/instance/phrase_def.h"
 #include "phrase/services.h"
 #include "song/instruments/instrument_library.h"
 #include "tests/temp_folder.h"
@@ -24,6 +26,8 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     EXPECT_EQ(instrument_library->FindInstrument()->name, "Host");
     ASSERT_NE(variation_library, nullptr);
     EXPECT_NE(variation_library->FindItem("Expression"), nullptr);
+    EXPECT_EQ(generator_services->AssignGenerator("Rest", nullptr), 0);
+    EXPECT_NE(find_phrase_def("Subdivision"), nullptr);
 
     load_databases(folder / "elsewhere");
     EXPECT_EQ(chord_library, chords);
@@ -38,6 +42,8 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     EXPECT_EQ(audio_services, &no_audio);
     EXPECT_EQ(instrument_library, nullptr);
     EXPECT_EQ(variation_library, nullptr);
+    EXPECT_EQ(phrase_library, nullptr);
+    EXPECT_EQ(find_phrase_def("Subdivision"), nullptr);
     EXPECT_TRUE(folder.Read("DB/Scales.vzSCAL").starts_with("VZCD")); // it was saved
 }
 

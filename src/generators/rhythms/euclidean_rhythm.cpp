@@ -10,16 +10,19 @@ namespace {
 enum Parameter { step_count, density, offset, mirror, division };
 constexpr ParameterDescription parameters[] = {
     number_parameter("steps", "Steps", 1, 32, 16).Ends("1", "32").Help("The length of the rhythm sequence."),
-    number_parameter("density", "Note Count", 1, 32, 10).Ends("1", "32")
+    number_parameter("density", "Note Count", 1, 32, 10)
+        .Ends("1", "32")
         .Help("The number of notes spread evenly in the number of steps."),
     number_parameter("offset", "Offset", 0, 32, 0).Ends("0", "32").Help("The offset of the rhythm sequence."),
     choice_parameter("mirror", "Mirror|Off|On", 0).Help("When checked the pattern will be mirrored"),
-    choice_parameter("division", "Division|1/4|1/8|1/16|1/4T|1/8T|1/16T", 1).Max(6)
+    choice_parameter("division", "Division|1/4|1/8|1/16|1/4T|1/8T|1/16T", 1)
+        .Max(6)
         .Help("Division for placing note events."),
 };
 
 constexpr int most_steps = 128;
-constexpr int step_lengths[] = {256, 128, 64, quarter_triplet_grid, eighth_triplet_grid, sixteenth_triplet_grid};
+constexpr int step_lengths[] = {
+    256, 128, 64, quarter_triplet_grid, eighth_triplet_grid, sixteenth_triplet_grid};
 
 using Pattern = TArray<char>; // 1 for a note, 0 for a rest
 

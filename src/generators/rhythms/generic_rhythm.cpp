@@ -6,7 +6,11 @@ namespace {
 
 enum Parameter { density, placement, stress };
 constexpr ParameterDescription parameters[] = {
-    number_parameter("density", "Density", 0, 4, 1).Display(DisplayCode::density).Format("%0F").Ends("0", "400%").Middle("200%")
+    number_parameter("density", "Density", 0, 4, 1)
+        .Display(DisplayCode::density)
+        .Format("%0F")
+        .Ends("0", "400%")
+        .Middle("200%")
         .Help("Specify events per beat.\n200% means 2 events per quarter note."),
     choice_parameter("phints", "Note Placement|1/4|1/8|1/16|1/32", 1)
         .Help("Specify the intervals where note events can occur."),
@@ -94,9 +98,11 @@ void generic_rhythm_generator_function(
     PhraseNoteList& rhythm = begin_rhythm(controller, instance, context);
 
     const auto beats = static_cast<float>(rhythm.length / ticks_per_quarter);
-    const int note_count = std::clamp(to_int((values.Float(density) + 0.02f) * beats), 1, std::max(rhythm.length, 1));
+    const int note_count =
+        std::clamp(to_int((values.Float(density) + 0.02f) * beats), 1, std::max(rhythm.length, 1));
     const Stress& levels = values.Entry(stress, stresses);
-    const TArray<int> starts = generic_rhythm_pattern(random, note_count, rhythm.length, values.Entry(placement, grids), context.time_signature.numerator);
+    const TArray<int> starts = generic_rhythm_pattern(
+        random, note_count, rhythm.length, values.Entry(placement, grids), context.time_signature.numerator);
     for (int start : starts)
         add_onset(rhythm, start, 0, level_at(start, levels));
     rhythm.SetLengthsToNextStart();

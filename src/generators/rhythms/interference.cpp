@@ -6,10 +6,14 @@
 
 namespace {
 
-constexpr ParameterRow duration_parameter(std::string_view key, std::string_view caption, float value, std::string_view help)
+constexpr ParameterRow duration_parameter(
+    std::string_view key, std::string_view caption, float value, std::string_view help)
 {
     const bool may_be_off = value == 0;
-    return number_parameter(key, caption, may_be_off ? 0 : 1, 16, value).Flags(ParameterFlag::begins_row).Ends(may_be_off ? "0" : "1", "16").Help(help);
+    return number_parameter(key, caption, may_be_off ? 0 : 1, 16, value)
+        .Flags(ParameterFlag::begins_row)
+        .Ends(may_be_off ? "0" : "1", "16")
+        .Help(help);
 }
 
 constexpr ParameterRow phase_parameter(std::string_view key, std::string_view caption, std::string_view help)
@@ -17,15 +21,31 @@ constexpr ParameterRow phase_parameter(std::string_view key, std::string_view ca
     return number_parameter(key, caption, 0, 16, 0).Flags(ParameterFlag::ends_row).Ends("0", "16").Help(help);
 }
 
-enum Parameter { duration1, phase1, duration2, phase2, duration3, phase3, pulse_width, one_voice, two_voices, three_voices };
+enum Parameter {
+    duration1,
+    phase1,
+    duration2,
+    phase2,
+    duration3,
+    phase3,
+    pulse_width,
+    one_voice,
+    two_voices,
+    three_voices
+};
 constexpr ParameterDescription parameters[] = {
-    duration_parameter("duration1", "Duration1", 3, "Duration of first pulse in the interval chosen under 'Pulse Width'."),
+    duration_parameter(
+        "duration1", "Duration1", 3, "Duration of first pulse in the interval chosen under 'Pulse Width'."),
     phase_parameter("phase1", "Phase1", "Starting phase of first pulse in 'pulse width' events."),
-    duration_parameter("duration2", "Duration2", 2, "Duration of second pulse in the interval chosen under 'Pulse Width'."),
+    duration_parameter(
+        "duration2", "Duration2", 2, "Duration of second pulse in the interval chosen under 'Pulse Width'."),
     phase_parameter("phase2", "Phase2", "Starting phase of second pulse in 'pulse width' events."),
-    duration_parameter("duration3", "Duration3", 0, "Duration of third pulse in the interval chosen under 'Pulse Width'."),
+    duration_parameter(
+        "duration3", "Duration3", 0, "Duration of third pulse in the interval chosen under 'Pulse Width'."),
     phase_parameter("phase3", "Phase3", "Starting phase of third pulse in 'pulse width' events."),
-    choice_parameter("pulsewidth", "Pulse Width|1/4|1/8|1/16|1/32|1/64|1/4T|1/8T|1/16T", 2).Max(8).Help("Pulse interval"),
+    choice_parameter("pulsewidth", "Pulse Width|1/4|1/8|1/16|1/32|1/64|1/4T|1/8T|1/16T", 2)
+        .Max(8)
+        .Help("Pulse interval"),
     choice_parameter("onep", "1 Pulse|No Event|Strong Accent|Medium Accent|Weak Accent", 3)
         .Help("What happens when 1 pulse occurs at a given time."),
     choice_parameter("twop", "2 Pulses|No Event|Strong Accent|Medium Accent|Weak Accent", 2)
@@ -34,7 +54,8 @@ constexpr ParameterDescription parameters[] = {
         .Help("What happens when 3 pulses occur at a given time."),
 };
 
-constexpr int pulse_widths[] = {256, 128, 64, 32, 16, quarter_triplet_grid, eighth_triplet_grid, sixteenth_triplet_grid};
+constexpr int pulse_widths[] = {
+    256, 128, 64, 32, 16, quarter_triplet_grid, eighth_triplet_grid, sixteenth_triplet_grid};
 constexpr uint8_t no_event = 0;
 constexpr uint8_t accents[] = {no_event, strong_accent, medium_accent, weak_accent};
 
@@ -66,9 +87,11 @@ void schillinger_generator_function(
 
     const TArray<Voice> voices = read_voices(values);
     const int width = values.Entry(pulse_width, pulse_widths);
-    const uint8_t levels[] = {no_event, values.Entry(one_voice, accents), values.Entry(two_voices, accents), values.Entry(three_voices, accents)};
+    const uint8_t levels[] = {no_event, values.Entry(one_voice, accents), values.Entry(two_voices, accents),
+        values.Entry(three_voices, accents)};
     for (int pulse = 0, tick = 0; tick < rhythm.length; pulse++, tick = next_pulse(tick, width)) {
-        const auto meeting = std::ranges::count_if(voices, [&](Voice voice) { return voice.SoundsOn(pulse); });
+        const auto meeting =
+            std::ranges::count_if(voices, [&](Voice voice) { return voice.SoundsOn(pulse); });
         if (levels[meeting] != no_event)
             add_onset(rhythm, tick, 0, levels[meeting]);
     }

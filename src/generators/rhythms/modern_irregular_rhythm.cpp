@@ -8,7 +8,8 @@ namespace {
 
 enum Parameter { division, multiples, long_note, long_note_units, note_lengths };
 constexpr ParameterDescription parameters[] = {
-    choice_parameter("division", "Division|1/32|1/16|1/8|1/4", 1).Display(DisplayCode::density)
+    choice_parameter("division", "Division|1/32|1/16|1/8|1/4", 1)
+        .Display(DisplayCode::density)
         .Help("Base division: all events are placed on a multiple of this division."),
     choice_set_parameter("divused", "Divisions used|1|2|3|4|5|6|7|8", 30)
         .Help("Select the note lengths used in the rhythm.\n"
@@ -16,11 +17,14 @@ constexpr ParameterDescription parameters[] = {
               "With the division 1/16 the lengths are 1/16, 2/16, 3/16 and so on."),
     choice_parameter("longnote", "Insert a single 'long' note|No|Beginning|Middle|End", 0)
         .Help("A single 'long' note may be used in the rhythm. This is useful for chords."),
-    number_parameter("longlen", "'Long' note length", 1, 128, 8).Flags(ParameterFlag::wide).Ends("1", "128")
+    number_parameter("longlen", "'Long' note length", 1, 128, 8)
+        .Flags(ParameterFlag::wide)
+        .Ends("1", "128")
         .Help("Specify the length of the 'long' note used, in 'divisions'."),
     choice_parameter("lengths",
         "Note length|Random setting|Random for each note|Until next note|1|<=2|<=3|<=4|<=5|<=6|<=7|<=8", 2)
-        .Kind(ControlKind::long_choice).Max(9)
+        .Kind(ControlKind::long_choice)
+        .Max(9)
         .Help("Select the note lengths used in the rhythm.\n"
               "With the division 1/16 they are 1/16, at most 2/16, at most 3/16 and so on."),
 };

@@ -1,4 +1,5 @@
-// "Modern Random Rhythm": equal notes with rests of sixteenths between them, spread evenly and then by chance.
+// "Modern Random Rhythm": equal notes with rests of sixteenths between them, spread evenly and then by
+// chance.
 
 #include "generators/generator.h"
 #include "generators/rhythms/modern_steps.h"
@@ -10,7 +11,10 @@ namespace {
 
 enum Parameter { density, two_bars, in_sixteenths, shuffles };
 constexpr ParameterDescription parameters[] = {
-    number_parameter("density", "Density", 0, 1, 0.5f).Display(DisplayCode::density).Format("%0F").Ends("MIN", "MAX")
+    number_parameter("density", "Density", 0, 1, 0.5f)
+        .Display(DisplayCode::density)
+        .Format("%0F")
+        .Ends("MIN", "MAX")
         .Help("The density is proportional to the number of events.\n"
               "The actual number also depends on the other parameters."),
     two_bars_parameter,
@@ -118,12 +122,14 @@ void modern_random_rhythm_generator_function(
 
     const int bars = values.IsOn(two_bars) ? 2 : 1;
     const int most_notes = 8 * bars;
-    const int note_count = std::clamp(to_int((values.Float(density) + 1) * 0.5f * static_cast<float>(most_notes)), 1, most_notes);
+    const int note_count = std::clamp(
+        to_int((values.Float(density) + 1) * 0.5f * static_cast<float>(most_notes)), 1, most_notes);
     const char note = values.IsOn(in_sixteenths) ? sixteenth_note : eighth_note;
     std::string pattern = spread_notes(note_count, note, bars * ticks_per_whole, random);
     if (const int moves = values.Int(shuffles, 0, 3); moves > 0)
         shuffle(pattern, moves, random);
-    play_pattern(pattern, rhythm.length, [&](int start, int length, int) { add_onset(rhythm, start, length); });
+    play_pattern(
+        pattern, rhythm.length, [&](int start, int length, int) { add_onset(rhythm, start, length); });
 }
 
 }
@@ -140,7 +146,8 @@ void modern_random_rhythm_notes(NoteList& notes, rnd_context random, int note_co
     const int most_heard = notes.length / sixteenth + 1;
     note_count = std::clamp(note_count < 0 ? 8 : note_count, 1, most_heard);
     const int whole_beats = notes.length - notes.length % ticks_per_quarter;
-    std::string pattern = spread_notes(note_count, sixteenths ? sixteenth_note : eighth_note, whole_beats, random);
+    std::string pattern =
+        spread_notes(note_count, sixteenths ? sixteenth_note : eighth_note, whole_beats, random);
     shuffle(pattern, 2, random);
     notes.notes.MakeEmpty();
     play_pattern(pattern, notes.length, [&](int start, int length, int index) {

@@ -14,7 +14,8 @@ constexpr ParameterDescription parameters[] = {
               "which makes the rhythm more irregular."),
     choice_parameter("leadin", "Lead-in 8th Notes|None|One|Two|Random", 3)
         .Help("Select the lead-in notes before the groups of 3 16th notes."),
-    choice_parameter("remove16th", "Remove 16th Notes|No|Yes", 0).Help("Puts rests in the place of single 16th notes."),
+    choice_parameter("remove16th", "Remove 16th Notes|No|Yes", 0)
+        .Help("Puts rests in the place of single 16th notes."),
     choice_parameter("complexity", "Complexity|Simple|Medium|Complex", 0).Help("Rhythm complexity"),
 };
 

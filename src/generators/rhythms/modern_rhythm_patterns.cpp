@@ -9,8 +9,14 @@ enum Parameter { two_bars, in_sixteenths };
 constexpr ParameterDescription parameters[] = {two_bars_parameter, sixteenths_parameter};
 
 using Figures = std::span<const std::string_view>;
-constexpr std::string_view eighth_figures[] = {"O.O.O", "Ooo", "O.o", "OOOO", "O-O-", "-O.O.", ".O.O-", "O.o.oo.", "O..o.o.", "OO.O.", "O..Oo.", ".O.Oo.", "o..o..o.", "O.O.O.O.", "o..o..o..o..o..o", "oo.oo.oo.oo.oo.o", "O.O.O.O.O-", "O.O.O--O-", "O-O-O.O.O", "-OO-O.O.O", "-O.O.O.O.O", "-O.O.O--O", "OO.O.OO.O.", "O..Oo.O.o.O.", "O.O.O..O..O", "O.O.O..", "O..O.o...o..", "OO-O.o----"};
-constexpr std::string_view sixteenth_figures[] = {".oo.", "o.o.o..o", "o..o..o.", "..o.o..o", "o..o..o..o..", "..o..o..o..o..o.", ".oo.oo..o.oo..o.", "o.o.o..o.o.o..o.", "..o.o..o..o.o..o", "..o.o..o..o.o.o.", "..o.o.o.oo.o.o.o", "o...o..o.o..o...", "..o.o..o..o..o..", "..o.o..o.o..o...", "...o.o.oo.o.o.o.", "..oo.o.oo.o.o.o.", "o.o.o..", ".o.o.o.", ".o..oo.", "o..o..", "o..o..o.."};
+constexpr std::string_view eighth_figures[] = {"O.O.O", "Ooo", "O.o", "OOOO", "O-O-", "-O.O.", ".O.O-",
+    "O.o.oo.", "O..o.o.", "OO.O.", "O..Oo.", ".O.Oo.", "o..o..o.", "O.O.O.O.", "o..o..o..o..o..o",
+    "oo.oo.oo.oo.oo.o", "O.O.O.O.O-", "O.O.O--O-", "O-O-O.O.O", "-OO-O.O.O", "-O.O.O.O.O", "-O.O.O--O",
+    "OO.O.OO.O.", "O..Oo.O.o.O.", "O.O.O..O..O", "O.O.O..", "O..O.o...o..", "OO-O.o----"};
+constexpr std::string_view sixteenth_figures[] = {".oo.", "o.o.o..o", "o..o..o.", "..o.o..o", "o..o..o..o..",
+    "..o..o..o..o..o.", ".oo.oo..o.oo..o.", "o.o.o..o.o.o..o.", "..o.o..o..o.o..o", "..o.o..o..o.o.o.",
+    "..o.o.o.oo.o.o.o", "o...o..o.o..o...", "..o.o..o..o..o..", "..o.o..o.o..o...", "...o.o.oo.o.o.o.",
+    "..oo.o.oo.o.o.o.", "o.o.o..", ".o.o.o.", ".o..oo.", "o..o..", "o..o..o.."};
 
 void add_period(PhraseNoteList& rhythm, Figures figures, int period, rnd_context& random)
 {
@@ -32,7 +38,8 @@ void modern_rhythm_patterns_generator_function(
 
     // The first period is written whole, also into a shorter phrase.
     const int period = values.IsOn(two_bars) ? 2 * ticks_per_whole : ticks_per_whole;
-    add_period(rhythm, values.IsOn(in_sixteenths) ? Figures(sixteenth_figures) : eighth_figures, period, random);
+    add_period(
+        rhythm, values.IsOn(in_sixteenths) ? Figures(sixteenth_figures) : eighth_figures, period, random);
     for (int i = 0; i < rhythm.events.Count() && rhythm.events[i].start + period < rhythm.length; i++)
         add_onset(rhythm, rhythm.events[i].start + period, rhythm.events[i].length);
 }

@@ -22,7 +22,9 @@ constexpr int sounding_ticks(char step)
     return step == eighth_note ? 96 : step == sixteenth_note ? 64 : 0;
 }
 
-constexpr ParameterDescription two_bars_parameter = choice_parameter("complexity", "Rhythm|Simple (4/4)|Complex (8/4)", 0)
-    .Help("Select if the pattern consists of 4 or 8 quarter notes.");
-constexpr ParameterDescription sixteenths_parameter = choice_parameter("notes", "Notes|8th|16th", 0)
-    .Help("Select if the rhythm is based on 8th or 16th notes.");
+constexpr ParameterDescription two_bars_parameter =
+    choice_parameter("complexity", "Rhythm|Simple (4/4)|Complex (8/4)", 0)
+        .Help("Select if the pattern consists of 4 or 8 quarter notes.");
+constexpr ParameterDescription sixteenths_parameter =
+    choice_parameter("notes", "Notes|8th|16th", 0)
+        .Help("Select if the rhythm is based on 8th or 16th notes.");

@@ -18,7 +18,8 @@ enum class SubdivisionMode {
 void subdivision_fill(NoteList& notes, rnd_context random, SubdivisionMode mode, int cuts);
 
 // Eighth notes in bars of that many beats. With an expectedness of 1 they lie on the heavy ones.
-void probabilistic_rhythm_fill(NoteList& notes, rnd_context random, int beats, int note_count, float expectedness);
+void probabilistic_rhythm_fill(
+    NoteList& notes, rnd_context random, int beats, int note_count, float expectedness);
 
 // Sixteenth or eighth notes with rests between them. A negative count means 8.
 void modern_random_rhythm_notes(NoteList& notes, rnd_context random, int note_count, bool sixteenths);

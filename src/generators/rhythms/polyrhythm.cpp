@@ -6,7 +6,8 @@ namespace {
 
 constexpr ParameterRow division_parameter(std::string_view key, std::string_view caption, float value)
 {
-    return number_parameter(key, caption, 1, 16, value).Ends("IGNORE", "16")
+    return number_parameter(key, caption, 1, 16, value)
+        .Ends("IGNORE", "16")
         .Help("How many events to put into the number of beats below.\n"
               "Dividing 4 beats into 3 and 5 gives a polyrhythm.");
 }
@@ -41,7 +42,8 @@ void play_grids(PhraseNoteList& rhythm, const TArray<Grid>& grids)
     constexpr int almost_together = 16;
     uint8_t level = grids[0].level;
     for (int tick = 0; tick < rhythm.length - almost_together;) {
-        const Grid& next_grid = *std::ranges::min_element(grids, {}, [&](const Grid& grid) { return grid.PositionAfter(tick); });
+        const Grid& next_grid =
+            *std::ranges::min_element(grids, {}, [&](const Grid& grid) { return grid.PositionAfter(tick); });
         const int next = next_grid.PositionAfter(tick);
         if (next - tick > almost_together)
             add_onset(rhythm, tick, 0, level);
@@ -61,7 +63,8 @@ void polyrhythm_generator_function(
     TArray<Grid> grids = {{span, values.Int(first_division), strong_accent}};
     if (grids[0].Step() <= 1)
         return;
-    for (Grid grid : {Grid{span, values.Int(second_division), medium_accent}, Grid{span, values.Int(third_division), weak_accent}}) {
+    for (Grid grid : {Grid{span, values.Int(second_division), medium_accent},
+             Grid{span, values.Int(third_division), weak_accent}}) {
         if (grid.divisions > 1 && grid.Step() > 0)
             grids.Add(grid);
     }

@@ -9,10 +9,15 @@ enum Parameter { division, density, randomness, stress };
 constexpr ParameterDescription parameters[] = {
     choice_parameter("division", "Division|1/16|1/8|1/4|2/4|3/4|4/4|6/4|8/4", 1)
         .Help("Division for placing note events."),
-    number_parameter("density", "Density", 0, 1, 0.65f).Format("%0F %%").Ends("0", "100%")
+    number_parameter("density", "Density", 0, 1, 0.65f)
+        .Format("%0F %%")
+        .Ends("0", "100%")
         .Help("Density is the number of notes per division.\nThe division is specified above."),
     // The value is the metre's share in the weights, so the slider runs backwards.
-    number_parameter("randomness", "Randomness", 1, 0, 0.65f).Flags(ParameterFlag::wide).Format("%0R %%").Ends("Expected", "Random")
+    number_parameter("randomness", "Randomness", 1, 0, 0.65f)
+        .Flags(ParameterFlag::wide)
+        .Format("%0R %%")
+        .Ends("Expected", "Random")
         .Help("Distribution of notes from random to expected."),
     choice_parameter("stresslevels", "Musical Stress|Strong|Strong+Medium|Strong+Medium+Weak|Medium+Weak", 1),
 };
@@ -101,7 +106,8 @@ void probabilistic_rhythm_generator_function(
     const int slots = rhythm.length / slot_length;
     const MetricPattern& pattern = pattern_for(context.time_signature.numerator, slot_length);
     const TArray<float> weights = draw_weights(slots, pattern, values.Float(randomness), random);
-    TArray<int> chosen = heaviest_slots(weights, to_int((values.Float(density) + 0.02f) * static_cast<float>(slots)));
+    TArray<int> chosen =
+        heaviest_slots(weights, to_int((values.Float(density) + 0.02f) * static_cast<float>(slots)));
     std::ranges::sort(chosen);
 
     const Stress levels = stress_for(values.Int(stress));
@@ -119,10 +125,12 @@ void probabilistic_rhythm_generator_describe(PhraseController& controller)
     controller.process = probabilistic_rhythm_generator_function;
 }
 
-void probabilistic_rhythm_fill(NoteList& notes, rnd_context random, int beats, int note_count, float expectedness)
+void probabilistic_rhythm_fill(
+    NoteList& notes, rnd_context random, int beats, int note_count, float expectedness)
 {
     constexpr int eighth = ticks_per_quarter / 2;
-    const TArray<float> weights = draw_weights(notes.length / eighth, pattern_for(beats, eighth), expectedness, random);
+    const TArray<float> weights =
+        draw_weights(notes.length / eighth, pattern_for(beats, eighth), expectedness, random);
     notes.notes.MakeEmpty();
     for (int slot : heaviest_slots(weights, note_count)) {
         notes.notes.Add({

@@ -9,7 +9,9 @@ constexpr ParameterDescription parameters[] = {
     choice_set_parameter("insert",
         "Patterns|One note on beat|Two notes, 16th note before and after beat"
         "|Two notes, 8th note before and after beat|Two notes, 16th note before and a note on beat"
-        "|Two notes, 8th note before and a note on beat", 31).Kind(ControlKind::check_list)
+        "|Two notes, 8th note before and a note on beat",
+        31)
+        .Kind(ControlKind::check_list)
         .Help("Specify the possible patterns to insert to each beat"),
     choice_parameter("length", "Note Length|Short|Medium|Long", 1).Help("Specify note length"),
 };
@@ -43,7 +45,8 @@ void add_figure(PhraseNoteList& rhythm, const Figure& figure, int beat_start, in
 {
     for (int offset : std::span(figure.offsets, figure.count)) {
         const int start = wrap(beat_start + offset, rhythm.length);
-        if (std::abs(offset) != eighth || !std::ranges::binary_search(rhythm.events, start, {}, &PhraseNoteEvent::start))
+        if (std::abs(offset) != eighth
+            || !std::ranges::binary_search(rhythm.events, start, {}, &PhraseNoteEvent::start))
             rhythm.Insert({start, offset == 0 ? length_on_beat : length_on_beat / 2});
     }
 }
@@ -60,7 +63,8 @@ void retro_rhythm_generator_function(
         return;
     const int length_on_beat = values.Entry(note_length, lengths_on_beat);
     for (int beat = 0; beat < rhythm.length / ticks_per_quarter; beat++)
-        add_figure(rhythm, chosen[draw_index(chosen.Count(), random)], beat * ticks_per_quarter, length_on_beat);
+        add_figure(
+            rhythm, chosen[draw_index(chosen.Count(), random)], beat * ticks_per_quarter, length_on_beat);
 }
 
 }

@@ -5,7 +5,11 @@
 
 namespace {
 
-constexpr ParameterDescription editor_parameter = control_parameter("SRUI", "UI", ControlKind::accents_editor, 0, 0, 1).Display(DisplayCode::density).Format("%0F").Help("Rhythm Lab UI");
+constexpr ParameterDescription editor_parameter =
+    control_parameter("SRUI", "UI", ControlKind::accents_editor, 0, 0, 1)
+        .Display(DisplayCode::density)
+        .Format("%0F")
+        .Help("Rhythm Lab UI");
 
 void rhythm_lab_generator_function(
     PhraseController& controller, PhraseInstance& instance, const controller_parameters& context)

@@ -41,7 +41,8 @@ int largest_size_at(int tick, bool syncopes)
 int next_size(int size, int tick, const Sizes& sizes, rnd_context& random)
 {
     const int lowest = size > sizes.smallest ? size - 1 : size;
-    const int highest = std::min(size < sizes.largest ? size + 1 : size, largest_size_at(tick, sizes.syncopes));
+    const int highest =
+        std::min(size < sizes.largest ? size + 1 : size, largest_size_at(tick, sizes.syncopes));
     const float drawn = rnd_float(&random);
     return lowest <= highest ? lowest + random_index_from_float(highest - lowest + 1, drawn) : 0;
 }
@@ -53,7 +54,8 @@ void smooth_rhythm_generator_function(
     rnd_context random = ensure_parameter_seed(controller, shortest);
     PhraseNoteList& rhythm = begin_rhythm(controller, instance, context);
 
-    const Sizes sizes = {values.Int(shortest, 0, whole_note), values.Int(longest, 0, whole_note) + 1, values.IsOn(allow_syncopes)};
+    const Sizes sizes = {values.Int(shortest, 0, whole_note), values.Int(longest, 0, whole_note) + 1,
+        values.IsOn(allow_syncopes)};
     int size = sizes.smallest + draw_index(sizes.largest - sizes.smallest + 1, random);
     for (int tick = 0; tick < rhythm.length; size = next_size(size, tick, sizes, random)) {
         rhythm.Append(PhraseNoteEvent::MakeMiddleC(tick, smallest_length << size, strong_accent));

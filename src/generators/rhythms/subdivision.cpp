@@ -12,7 +12,9 @@ constexpr ParameterDescription parameters[] = {
               "allowed interval (1/8th beat) is reached, it continues with the longest interval.\n"
               "'Random' selects an interval at random.\n"
               "'Random Weighted' selects a position at random and uses the interval that holds it."),
-    number_parameter("numsub", "Number of subdivisions", 1, 32, 6).Flags(ParameterFlag::wide).Ends("1", "32")
+    number_parameter("numsub", "Number of subdivisions", 1, 32, 6)
+        .Flags(ParameterFlag::wide)
+        .Ends("1", "32")
         .Help("Specify the number of subdivisions."),
 };
 

@@ -7,7 +7,9 @@ namespace {
 
 enum Parameter { chosen_divisions };
 constexpr ParameterDescription parameters[] = {
-    choice_set_parameter("toggle", "Toggle Every|4/4|3/4|2/4|1/4|1/4T|1/8|1/8T|1/16", 8).Kind(ControlKind::long_choice_set).Format("%.0f"),
+    choice_set_parameter("toggle", "Toggle Every|4/4|3/4|2/4|1/4|1/4T|1/8|1/8T|1/16", 8)
+        .Kind(ControlKind::long_choice_set)
+        .Format("%.0f"),
 };
 
 constexpr int divisions[] = {1024, 768, 512, 256, quarter_triplet_grid, 128, eighth_triplet_grid, 64};

@@ -6,7 +6,9 @@
 
 namespace {
 
-constexpr ParameterDescription snap_parameter = choice_parameter("snap", "Snap|1/4|1/8|1/16|1/32|1/64", 0).Kind(ControlKind::menu).Flags(ParameterFlag::in_own_editor);
+constexpr ParameterDescription snap_parameter = choice_parameter("snap", "Snap|1/4|1/8|1/16|1/32|1/64", 0)
+                                                    .Kind(ControlKind::menu)
+                                                    .Flags(ParameterFlag::in_own_editor);
 
 }
 

@@ -31,7 +31,8 @@ constexpr ParameterDescription expression_parameters[] = {
     {
         .key = "expression",
         .caption = "Expression",
-        .flags = ParameterFlag::shown_automated | ParameterDescription::constant | ParameterDescription::stored_option,
+        .flags = ParameterFlag::shown_automated | ParameterDescription::constant
+            | ParameterDescription::stored_option,
         .display_code = DisplayCode::level,
         .max_value = 200,
         .value = 100,
