@@ -81,6 +81,15 @@ void RTSongRenderer::SetStart(int start, int loop_end)
     SendSettings();
 }
 
+void RTSongRenderer::SetRange(int loop_start, int loop_end, AtEnd at_end)
+{
+    std::lock_guard guard(settings_mutex_);
+    settings_.loop_start = loop_start;
+    settings_.loop_end = loop_end;
+    settings_.loop = at_end == AtEnd::loop;
+    SendSettings();
+}
+
 int RTSongRenderer::LoopEnd() const
 {
     std::lock_guard guard(settings_mutex_);
@@ -258,10 +267,9 @@ bool RTSongRenderer::Finish(RTSequencer& sequencer)
 
 PlayPosition::Range RTSongRenderer::PlayedRange() const
 {
-    bool has_end = !block_.follows_host || vst_use_relative_sync_to_host;
-    int song_length = has_end ? song_->length : longest_song;
-    return {current_.loop_start, current_.loop_end < 0 ? song_length : current_.loop_end,
-        current_.loop && has_end};
+    if (block_.follows_host && !vst_use_relative_sync_to_host) // only the host ends or wraps it
+        return {.end = longest_song};
+    return {current_.loop_start, current_.loop_end < 0 ? song_->length : current_.loop_end, current_.loop};
 }
 
 void RTSongRenderer::RenderBlock(MidiOutput& output)

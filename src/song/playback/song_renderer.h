@@ -41,6 +41,7 @@ public:
     void Stop();
     void SetLoop(int loop_end, AtEnd at_end); // the loop starts where playing did
     void SetStart(int start, int loop_end);
+    void SetRange(int loop_start, int loop_end, AtEnd at_end); // playing goes on where it is
 
     bool IsPlaying() const { return playing_run_ != 0; } // until it is stopped or comes to its end
     int LoopEnd() const;

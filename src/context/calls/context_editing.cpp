@@ -1,0 +1,260 @@
+// The edits of the toolbar, the mouse and the keys.
+
+#include "context/core/phrase_harmony.h"
+#include "context/quorvane_context.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int highest_pitch = 127;
+constexpr int lowest_velocity = 8;
+constexpr int highest_velocity = 127;
+constexpr int shortest_drawn_note = 16;
+
+// No distance needs to be longer, and sums of these can't overflow.
+int limit_ticks(int ticks)
+{
+    return std::clamp(ticks, -longest_song, longest_song);
+}
+
+bool is_index_of(const PhraseNoteList& notes, int index)
+{
+    return index >= 0 && index < notes.events.Count();
+}
+
+void set_pitch(PhraseNoteEvent& note, int pitch)
+{
+    note.pitch_index = static_cast<int8_t>(pitch);
+    note.note = static_cast<int16_t>(pitch);
+}
+
+// What becomes of each MIDI note. The results may lie outside the keyboard.
+std::array<int, highest_pitch + 1> transpose_keyboard(int steps, PitchSteps unit, const Scale& scale)
+{
+    std::array<int, highest_pitch + 1> moved;
+    bool is_in_scale = unit == PitchSteps::diatonic && steps != 0 && std::abs(steps) <= highest_pitch;
+    PhraseNoteList keys;
+    for (int pitch = 0; pitch <= highest_pitch; pitch++) {
+        moved[pitch] = pitch + steps;
+        if (is_in_scale)
+            set_pitch(keys.events.Add(PhraseNoteEvent::MakeMiddleC(0, 0, 0)), pitch);
+    }
+    keys.ConvertToScaleDegrees(&scale);
+    keys.ShiftPitchIndex(steps, Affect::all);
+    keys.ConvertToAbsoluteNotes(&scale, {});
+    keys.events.ForEachIndexed([&](const PhraseNoteEvent& key, int pitch) { moved[pitch] = key.note; });
+    return moved;
+}
+
+// The distance, shortened so that no selected note leaves the phrase or the keyboard.
+struct Distance {
+    int ticks;
+    int semitones;
+};
+Distance limit_drag(const PhraseNoteList& notes, Distance distance)
+{
+    for (const PhraseNoteEvent& note : notes.events) {
+        if (!note.IsSelected())
+            continue;
+        distance.ticks = std::clamp(distance.ticks, -note.start, notes.length - 1 - note.start);
+        distance.semitones = std::clamp<int>(distance.semitones, -note.note, highest_pitch - note.note);
+    }
+    return distance;
+}
+
+int snap_within_phrase(int tick, int snap, int phrase_length)
+{
+    int snapped = snap_to_grid_nearest(tick, snap);
+    return std::clamp(
+        snapped < phrase_length ? snapped : snap_to_grid_down(tick, snap), 0, phrase_length - 1);
+}
+
+}
+
+// Moving
+
+bool QuorvaneContext::MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices)
+{
+    ticks = limit_ticks(ticks);
+    auto pitches = transpose_keyboard(limit_ticks(steps), unit, state_.scale);
+    bool can_move = std::ranges::all_of(indices, [&](int index) {
+        const PhraseNoteEvent& note = state_.notes->events[index];
+        int start = note.start + ticks;
+        int pitch = pitches[note.note];
+        return start >= 0 && start < state_.notes->length && pitch >= 0 && pitch <= highest_pitch;
+    });
+    if (!can_move) {
+        Refuse();
+        return false;
+    }
+    EditNotes([&](PhraseNoteList& notes) {
+        for (int index : indices) {
+            PhraseNoteEvent& note = notes.events[index];
+            note.start += ticks;
+            set_pitch(note, pitches[note.note]);
+        }
+    });
+    return true;
+}
+
+bool QuorvaneContext::Transpose(int steps, PitchSteps unit)
+{
+    Edit edit(*this);
+    Affect affect = selected_or_all(*state_.notes);
+    TArray<int> moved;
+    state_.notes->events.CollectIndicesIf(
+        [=](const PhraseNoteEvent& note) { return note.IsEditable(affect); }, moved);
+    return MoveNotes(0, steps, unit, moved);
+}
+
+void QuorvaneContext::MoveSelectedNotes(int ticks, int steps, PitchSteps unit)
+{
+    Edit edit(*this);
+    TArray<int> moved;
+    state_.notes->events.CollectIndicesIf(std::mem_fn(&PhraseNoteEvent::IsSelected), moved);
+    MoveNotes(ticks, steps, unit, moved);
+}
+
+void QuorvaneContext::DragNotes(int ticks, int semitones, int snap, Dragged dragged)
+{
+    EditNotes([&](PhraseNoteList& notes) {
+        Distance distance = limit_drag(notes, {ticks, semitones});
+        if (dragged == Dragged::copies)
+            notes.DuplicateSelected();
+        for (PhraseNoteEvent& note : notes.events) {
+            if (!note.IsSelected())
+                continue;
+            note.start = snap_within_phrase(note.start + distance.ticks, snap, notes.length);
+            set_pitch(note, note.note + distance.semitones);
+        }
+    });
+}
+
+void QuorvaneContext::MirrorTimes()
+{
+    EditNotes([](PhraseNoteList& notes) {
+        notes.MirrorTimes(selected_or_all(notes));
+        for (PhraseNoteEvent& note : notes.events) // one without a length comes to lie at the very end
+            note.start = std::min(note.start, notes.length - 1);
+    });
+}
+
+void QuorvaneContext::MirrorPitches(PitchSteps unit)
+{
+    EditNotes([&](PhraseNoteList& notes) {
+        if (unit == PitchSteps::diatonic)
+            harmony_->MakeNotesScaleDegrees(notes);
+        notes.MirrorPitches(selected_or_all(notes));
+    });
+}
+
+// Velocities and lengths
+
+void QuorvaneContext::SetVelocities(int velocity)
+{
+    EditNotes([=](PhraseNoteList& notes) {
+        notes.SetLevels(std::clamp(velocity, lowest_velocity, highest_velocity), selected_or_all(notes));
+    });
+}
+
+void QuorvaneContext::AdjustVelocities(int change)
+{
+    change = std::clamp(change, -highest_velocity, highest_velocity);
+    EditNotes([=](PhraseNoteList& notes) {
+        if (change != 0)
+            notes.AdjustLevels(change, lowest_velocity, selected_or_all(notes));
+    });
+}
+
+void QuorvaneContext::SetLengths(int ticks)
+{
+    constexpr int in_place_of_nothing = ticks_per_whole / 32;
+
+    ticks = ticks < 1 ? in_place_of_nothing : limit_ticks(ticks);
+    EditNotes([=](PhraseNoteList& notes) { notes.SetLengths(ticks, selected_or_all(notes)); });
+}
+
+void QuorvaneContext::AddToLengths(int ticks)
+{
+    EditNotes([=](PhraseNoteList& notes) {
+        if (ticks != 0)
+            notes.AddToLengths(limit_ticks(ticks), selected_or_all(notes));
+    });
+}
+
+void QuorvaneContext::ResizeNotes(int ticks, int snap, std::optional<int> leading_note)
+{
+    Edit edit(*this);
+    if (leading_note && !is_index_of(*state_.notes, *leading_note))
+        return Refuse();
+    EditNotes([&](PhraseNoteList& notes) {
+        int leading_length = leading_note ? notes.events[*leading_note].length : 0;
+        for (PhraseNoteEvent& note : notes.events) {
+            if (!note.IsSelected())
+                continue;
+            int wanted = (leading_note ? leading_length : note.length) + limit_ticks(ticks);
+            note.length = std::max({snap_to_grid_nearest(wanted, snap), shortest_drawn_note, snap});
+        }
+    });
+}
+
+// Single notes
+
+void QuorvaneContext::AddNote(int start, int length, int pitch)
+{
+    Edit edit(*this);
+    if (start < 0 || start >= state_.notes->length || pitch < 0 || pitch > highest_pitch)
+        return Refuse();
+    EditNotes([=](PhraseNoteList& notes) {
+        PhraseNoteEvent note(start, std::max(length, shortest_drawn_note));
+        note.SetPitch(note_absolute | note_selected, pitch);
+        notes.DeselectAll();
+        notes.Insert(std::move(note));
+    });
+}
+
+void QuorvaneContext::SplitNote(int index, int tick)
+{
+    Edit edit(*this);
+    if (!is_index_of(*state_.notes, index) || tick >= state_.notes->length)
+        return Refuse();
+    EditNotes([=](PhraseNoteList& notes) { notes.SplitEventAt(index, tick); });
+}
+
+void QuorvaneContext::JoinNote(int index, Neighbour side)
+{
+    Edit edit(*this);
+    if (!is_index_of(*state_.notes, index))
+        return Refuse();
+    EditNotes([=](PhraseNoteList& notes) { notes.JoinWithNeighbour(index, side); });
+}
+
+// Deleting and the clipboard
+
+void QuorvaneContext::DeleteSelectedNotes()
+{
+    EditNotes([](PhraseNoteList& notes) {
+        notes.events.RemoveIf([](const PhraseNoteEvent& note) { return note.IsEditable(Affect::selected); });
+    });
+}
+
+void QuorvaneContext::CopySelectedNotes()
+{
+    std::lock_guard guard(mutex_);
+    clipboard_.MakeEmpty();
+    for (const PhraseNoteEvent& note : state_.notes->events) {
+        if (note.IsSelected())
+            clipboard_.Add(note);
+    }
+}
+
+void QuorvaneContext::PasteNotes()
+{
+    Edit edit(*this);
+    if (clipboard_.IsEmpty())
+        return Refuse();
+    EditNotes([&](PhraseNoteList& notes) {
+        notes.InsertEventsFrom(clipboard_, GetPlayback().tick - clipboard_[0].start, notes.length);
+    });
+}

@@ -1,0 +1,116 @@
+// Undo and redo, and the gestures that make a whole drag one step of the history.
+
+#include "context/core/gesture_state.h"
+
+void QuorvaneContext::PushUndoSnapshot()
+{
+    Edit edit(*this);
+    if (drag_)
+        drag_->pushes = true;
+    else
+        history_.Push({state_.notes, state_.groove});
+}
+
+void QuorvaneContext::Undo()
+{
+    Call call(*this);
+    EndGesture();
+    Restore(history_.Undo());
+}
+
+void QuorvaneContext::Redo()
+{
+    Call call(*this);
+    EndGesture();
+    Restore(history_.Redo());
+}
+
+void QuorvaneContext::Restore(const UndoHistory::Snapshot* snapshot)
+{
+    if (!snapshot)
+        return;
+    EnterFrame();
+    if (snapshot->notes->length != state_.notes->length)
+        changes_.fit = Fit::at_once;
+    state_.groove = snapshot->groove;
+    state_.groove.SetTimeSignature(state_.signature);
+    DetectPhraseChords(*snapshot->notes);
+    SetNotes(*snapshot->notes);
+}
+
+// Gestures
+
+QuorvaneContext::Gesture::Gesture(QuorvaneContext& context) : context_(context)
+{
+    Call call(context_);
+    context_.EndGesture();
+    context_.drag_ = std::make_unique<Drag>(this, context_.MakeCheckpoint());
+}
+
+QuorvaneContext::Gesture::~Gesture()
+{
+    Call call(context_);
+    if (IsGoingOn())
+        context_.EndGesture();
+}
+
+bool QuorvaneContext::Gesture::IsGoingOn() const
+{
+    return context_.drag_ && context_.drag_->gesture == this;
+}
+
+bool QuorvaneContext::Gesture::Step(const std::function<void()>& calls)
+{
+    Call call(context_);
+    if (!IsGoingOn())
+        return false;
+    Drag& drag = *context_.drag_;
+    const Checkpoint before = context_.MakeCheckpoint();
+    const Changes changes_before = context_.changes_;
+    const bool pushed_before = std::exchange(drag.pushes, false);
+
+    context_.ReturnTo(drag.press);
+    context_.is_refused_ = false;
+    drag.is_in_step = true;
+    calls();
+    if (!IsGoingOn()) // one of them was an undo, or brought another phrase
+        return true;
+    drag.is_in_step = false;
+
+    if (context_.is_refused_) {
+        context_.ReturnTo(before);
+        context_.changes_ = changes_before;
+        drag.pushes = pushed_before;
+    }
+    return true;
+}
+
+void QuorvaneContext::EndGesture()
+{
+    std::unique_ptr<Drag> ended = std::move(drag_);
+    if (ended && ended->pushes)
+        PushUndoSnapshot();
+}
+
+QuorvaneContext::Checkpoint QuorvaneContext::MakeCheckpoint() const
+{
+    return {state_, harmony_, frame_, global_random_state()};
+}
+
+void QuorvaneContext::ReturnTo(const Checkpoint& checkpoint)
+{
+    const PhraseState& then = checkpoint.state;
+    if (state_.notes != then.notes)
+        changes_.is_edit = changes_.is_audible = true;
+    state_.notes = then.notes;
+    state_.is_monophonic = then.is_monophonic;
+    state_.chords = then.chords;
+    state_.scale = then.scale;
+    state_.shading = then.shading;
+    state_.signature = then.signature;
+    state_.groove = then.groove;
+    StoreOption(&ContextOptions::contour, then.options.contour);
+    harmony_ = checkpoint.harmony;
+    frame_ = checkpoint.frame;
+    set_global_random_state(checkpoint.random);
+}

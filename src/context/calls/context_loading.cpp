@@ -1,0 +1,112 @@
+// Another phrase in place of the edited one.
+
+#include "context/core/phrase_analysis.h"
+#include "context/core/phrase_harmony.h"
+#include "context/quorvane_context.h"
+#include "song/files/midi_file_contents.h"
+#include "song/song.h"
+#include "song/tracks/track.h"
+
+#include <algorithm>
+
+namespace {
+
+using Notice = ContextViews::Notice;
+
+// Null when the file has a first track with notes.
+const char* find_fault(const Song* song)
+{
+    if (!song)
+        return "Error loading MIDI file.";
+    if (song->Tracks().IsEmpty())
+        return "No tracks found in MIDI file.";
+    const auto& phrases = song->GetTrack(0)->Instances();
+    return phrases.empty() || phrases[0]->def.notes.events.IsEmpty() ? "Empty MIDI file dropped?" : nullptr;
+}
+
+// Leaves out the silence around the notes and the bars beyond the limit, as the options say.
+void crop_dropped_notes(PhraseNoteList& notes, const ContextOptions& options)
+{
+    if (options.crop_dropped_files && !notes.events.IsEmpty()) {
+        notes.CropToEvents();
+        if (notes.events[notes.events.Count() - 1].start == notes.length) // a drum stroke has no length
+            notes.length += ticks_per_quarter;
+    }
+    int limit = options.dropped_bars * ticks_per_whole;
+    if (limit > 0 && limit < notes.length) {
+        notes.CutAtPosition(limit);
+        notes.length = limit;
+    }
+}
+
+}
+
+void QuorvaneContext::StartWith(PhraseNoteList notes, const ChordProgression& chords)
+{
+    EndGesture();
+    CommitPhraseEdit(std::move(notes), chords);
+    EnterFrame();
+    history_.Clear();
+    PushUndoSnapshot();
+    changes_.fit = Fit::at_once;
+}
+
+void QuorvaneContext::ResetPhrase()
+{
+    Edit edit(*this);
+    StartWith({.length = empty_length, .events = {}}, {});
+}
+
+void QuorvaneContext::LoadPhrase(PhraseNoteList notes)
+{
+    Edit edit(*this);
+    StartWith(std::move(notes), *state_.chords);
+}
+
+bool QuorvaneContext::OnMidiFileDropped(const PString& path)
+{
+    constexpr int percussion_channel = 9;
+
+    MidiFileImport file(path);
+    std::shared_ptr<Song> song = file.BuildSong();
+    if (const char* fault = find_fault(song.get())) {
+        ShowNotice(Notice::error, fault);
+        return false;
+    }
+    const Track& track = *song->GetTrack(0);
+    TimeSignature signature;
+    time_signature_set(signature, file.numerator, file.denominator);
+
+    Call call(*this);
+    LoadDroppedPhrase(std::move(track.Instances()[0]->def.notes), signature);
+    if (track.instrument.channel == percussion_channel) {
+        ShowNotice(Notice::hint,
+            "Quorvane was not created for editing percussion,\n"
+            "it works best with harmonic or melodic phrases...");
+    }
+    return true;
+}
+
+void QuorvaneContext::LoadDroppedPhrase(PhraseNoteList notes, TimeSignature signature)
+{
+    Edit edit(*this);
+    PhraseInstance phrase;
+    phrase.def.name = "midi";
+    PhraseNoteList& dropped = phrase.def.notes = std::move(notes);
+    harmony_->MakeNotesAbsolute(dropped);
+    dropped.SortByStart();
+    crop_dropped_notes(dropped, state_.options);
+    phrase.def.length = dropped.length;
+    phrase.SetAnticipationOffsets();
+
+    PitchClassWeights weights = weigh_notes(dropped);
+    auto scales = std::make_shared<TArray<Scale>>(detect_phrase_scales(weights));
+    state_.scale = scales->IsEmpty() ? Scale::FromName("Major") : (*scales)[0];
+    state_.candidate_scales = std::move(scales);
+    SetTimeSignature(signature);
+    detect_phrase_chords(detected_chords_, dropped, state_.scale, state_.signature, weights);
+
+    StartWith(std::move(dropped), detected_chords_);
+    PushUndoSnapshot(); // choosing the scale is a step, also when the file has chosen it
+    changes_.fit = Fit::animated;
+}

@@ -1,0 +1,110 @@
+// Hearing the phrase, and its tempo.
+
+#include "context/core/phrase_playback.h"
+#include "context/quorvane_context.h"
+#include "song/song_fragment.h"
+
+#include <algorithm>
+#include <cmath>
+
+void QuorvaneContext::UpdateSong()
+{
+    float tempo = tempo_;
+    playback_->UpdateSong(*state_.notes,
+        {.preview = tempo, .with_host = uses_host_tempo_ ? SongFragment::follow_host_tempo : tempo});
+}
+
+// Tempo
+
+static float limit_tempo(float tempo)
+{
+    constexpr float slowest = 1;
+    constexpr float fastest = 1000;
+    return tempo > 0 && std::isfinite(tempo) ? std::clamp(tempo, slowest, fastest)
+                                             : QuorvaneContext::usual_tempo;
+}
+
+void QuorvaneContext::SetTempo(float tempo)
+{
+    Call call(*this);
+    tempo_ = limit_tempo(tempo);
+    changes_.is_audible = true;
+}
+
+void QuorvaneContext::UseHostTempo(bool use)
+{
+    Call call(*this);
+    if (uses_host_tempo_.exchange(use) == use)
+        return;
+    if (use && host_tempo_ > 0)
+        tempo_ = host_tempo_.load();
+    changes_.is_audible = true;
+}
+
+bool QuorvaneContext::SetHostTempo(float tempo)
+{
+    tempo = limit_tempo(tempo);
+    host_tempo_ = tempo;
+    return uses_host_tempo_ && tempo_.exchange(tempo) != tempo;
+}
+
+// Playing
+
+Playback QuorvaneContext::GetPlayback() const
+{
+    return playback_->GetPlayback();
+}
+
+void QuorvaneContext::TogglePreview()
+{
+    Call call(*this);
+    if (GetPlayback().source == Playback::Source::preview)
+        playback_->StopPreview();
+    else if (!playback_->StartPreview(*state_.notes, tempo_))
+        ShowNotice(ContextViews::Notice::error, "Melody Preview Instrument not found!");
+}
+
+void QuorvaneContext::OnHostTransport(bool running)
+{
+    Call call(*this);
+    playback_->OnHostTransport(running);
+}
+
+void QuorvaneContext::SetCursor(int tick)
+{
+    Call call(*this);
+    playback_->SetCursor(std::clamp(tick, 0, longest_song));
+}
+
+void QuorvaneContext::SetLoop(bool loops)
+{
+    Call call(*this);
+    state_.loops = loops;
+    playback_->SetLoop(state_.loop_range, state_.loops);
+}
+
+void QuorvaneContext::SetLoopRange(std::optional<TickRange> range)
+{
+    Call call(*this);
+    if (range)
+        range = {std::max(range->start, 0), std::min(range->end, longest_song)};
+    state_.loop_range = range && range->start < range->end ? range : std::nullopt;
+    playback_->SetLoop(state_.loop_range, state_.loops);
+}
+
+std::optional<TickRange> QuorvaneContext::LoopRange() const
+{
+    return playback_->LoopRange();
+}
+
+void QuorvaneContext::PlayNotesInRange(int from, int to)
+{
+    std::lock_guard guard(mutex_);
+    playback_->PlayNotes(*state_.notes, {std::min(from, to), std::max(from, to)}, tempo_);
+}
+
+void QuorvaneContext::SilenceNotes()
+{
+    std::lock_guard guard(mutex_);
+    playback_->SilenceNotes();
+}

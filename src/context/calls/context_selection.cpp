@@ -1,0 +1,121 @@
+// Selecting and locking notes.
+
+#include "context/core/phrase_harmony.h"
+#include "context/quorvane_context.h"
+
+#include <algorithm>
+#include <bitset>
+
+namespace {
+
+void set_selected(PhraseNoteEvent& note, bool is_selected)
+{
+    note.flags = is_selected ? note.flags | note_selected : note.flags & ~note_selected;
+}
+
+// The ticks are sorted.
+bool has_tick_near(const std::vector<int>& ticks, int tick)
+{
+    constexpr int near = 16;
+    auto found = std::ranges::lower_bound(ticks, tick - near);
+    return found != ticks.end() && *found <= tick + near;
+}
+
+// Adds the notes that have the start, the end or the pitch of a selected one, as the options say.
+void apply_auto_select(PhraseNoteList& notes, const ContextOptions& options)
+{
+    std::vector<int> starts;
+    std::vector<int> ends;
+    std::bitset<128> pitches;
+    for (const PhraseNoteEvent& note : notes.events) {
+        if (!note.IsSelected())
+            continue;
+        if (options.select_same_start)
+            starts.push_back(note.start);
+        if (options.select_same_end)
+            ends.push_back(note.End());
+        if (options.select_same_pitch)
+            pitches.set(note.note);
+    }
+    std::ranges::sort(ends);
+    for (PhraseNoteEvent& note : notes.events) {
+        if (has_tick_near(starts, note.start) || has_tick_near(ends, note.End()) || pitches[note.note])
+            set_selected(note, true);
+    }
+}
+
+void select_under_chord(PhraseNoteList& notes, const HarmonySegment& segment, bool is_selected)
+{
+    for (PhraseNoteEvent& note : notes.events) {
+        if (note.start >= segment.start && note.start < segment.start + segment.chord.length)
+            set_selected(note, is_selected);
+    }
+}
+
+}
+
+void QuorvaneContext::ChangeSelection(const NoteChange& change)
+{
+    Edit edit(*this);
+    PhraseNoteList notes = *state_.notes;
+    change(notes);
+    if (std::ranges::equal(
+            notes.events, state_.notes->events, {}, &PhraseNoteEvent::flags, &PhraseNoteEvent::flags))
+        return;
+    state_.notes = std::make_shared<PhraseNoteList>(std::move(notes));
+    EnterFrame();
+}
+
+void QuorvaneContext::SelectNotes(std::span<const int> indices, Selecting how)
+{
+    ChangeSelection([=](PhraseNoteList& notes) {
+        if (how == Selecting::replace)
+            notes.DeselectAll();
+        for (int index : indices) {
+            if (index < 0 || index >= notes.events.Count())
+                continue;
+            PhraseNoteEvent& note = notes.events[index];
+            set_selected(note, how != Selecting::toggle || !note.IsSelected());
+        }
+    });
+}
+
+void QuorvaneContext::SelectArea(TickRange ticks, int lowest_pitch, int highest_pitch)
+{
+    ChangeSelection([=](PhraseNoteList& notes) {
+        for (PhraseNoteEvent& note : notes.events) {
+            bool is_in_rows = note.note >= lowest_pitch && note.note <= highest_pitch;
+            set_selected(note, is_in_rows && note.start <= ticks.end && note.End() >= ticks.start);
+        }
+    });
+}
+
+void QuorvaneContext::SelectAll()
+{
+    ChangeSelection(&PhraseNoteList::SelectAll);
+}
+
+void QuorvaneContext::OnNoteClicked(int index, NoteClick click)
+{
+    ChangeSelection([&](PhraseNoteList& notes) {
+        if (index >= notes.events.Count())
+            return;
+        if (index < 0 || click == NoteClick::plain)
+            return apply_auto_select(notes, state_.options);
+        const PhraseNoteEvent& clicked = notes.events[index];
+        select_under_chord(notes, harmony_->SegmentAt(clicked.start), clicked.IsSelected());
+    });
+}
+
+void QuorvaneContext::SetLocks(Locking locking, WhichNotes which)
+{
+    Edit edit(*this);
+    PhraseNoteList notes = BeginOperation();
+    Affect affect = selected_if(which == WhichNotes::selected);
+    if (which == WhichNotes::unselected)
+        locking == Locking::lock ? notes.SetMarkOnUnflagged() : notes.ClearMarkOnUnflagged();
+    else
+        locking == Locking::lock ? notes.SetMarkAll(affect) : notes.ClearMarkAll(affect);
+    SetNotes(std::move(notes), Heard::the_same);
+    PushUndoSnapshot();
+}

@@ -1,0 +1,112 @@
+// Options with what they run again; the scale, the length and the signature of the phrase.
+
+#include "context/core/phrase_harmony.h"
+#include "context/quorvane_context.h"
+
+#include <algorithm>
+
+namespace {
+
+using O = ContextOptions;
+
+// An operation that shows the new value of one of its options at once.
+struct Rerun {
+    std::vector<Option> options;
+    std::optional<Operation> only_after; // else always
+    void (*run)(QuorvaneContext& context);
+};
+
+constexpr std::nullopt_t always = std::nullopt;
+
+const Rerun reruns[] = {
+    {{&O::displacement_count, &O::displacement_direction, &O::displace_single_note, &O::displacement_offset},
+        always, [](QuorvaneContext& context) { context.DisplaceRhythm(Run::replay); }},
+    {{&O::position_target, &O::position_spread}, always,
+        [](QuorvaneContext& context) { context.RandomizePositions(Run::replay); }},
+    {{&O::velocity_per_note, &O::velocity_spread}, always,
+        [](QuorvaneContext& context) { context.RandomizeVelocities(Run::replay); }},
+    {{&O::quantize_division, &O::quantize_amount}, always,
+        [](QuorvaneContext& context) { context.QuantizePhrase(); }},
+    {{&O::slice_count, &O::slice_boundary, &O::slice_swaps, &O::slice_notes}, Operation::slicing,
+        [](QuorvaneContext& context) { context.SlicePhrase(Run::replay); }},
+    {{&O::accent_every, &O::accent_counts_events, &O::strong_level, &O::weak_level}, Operation::accents,
+        [](QuorvaneContext& context) { context.ApplyAccents(); }},
+    {{&O::chords_to_form}, Operation::form_chords,
+        [](QuorvaneContext& context) { context.FormNewChords(Run::replay); }},
+    {{&O::pitch_note_count}, Operation::pitches,
+        [](QuorvaneContext& context) { context.RandomizePitches(Run::replay); }},
+    {{&O::connecting_count, &O::connecting_side, &O::connecting_length}, Operation::connecting_notes,
+        [](QuorvaneContext& context) { context.AddConnectingNotes(Run::replay); }},
+    {{&O::short_note_length}, Operation::short_notes,
+        [](QuorvaneContext& context) { context.RemoveShortNotes(Run::replay); }},
+};
+
+const Rerun* find_rerun(Option option, Operation last)
+{
+    auto found = std::ranges::find_if(reruns, [&](const Rerun& rerun) {
+        return rerun.only_after.value_or(last) == last && std::ranges::count(rerun.options, option) > 0;
+    });
+    return found == std::end(reruns) ? nullptr : found;
+}
+
+}
+
+void QuorvaneContext::StoreOption(Option option, double value)
+{
+    set_option(stored_options_, option, value);
+    set_option(state_.options, option, value);
+}
+
+void QuorvaneContext::SetOption(Option option, double value)
+{
+    constexpr int octave = 12; // the range of the chords spans at least one
+
+    Call call(*this);
+    StoreOption(option, value);
+    const ContextOptions& options = state_.options;
+    bool is_chord_range_narrow = options.highest_chord_note - options.lowest_chord_note < octave;
+    if (option == Option(&O::lowest_chord_note) && is_chord_range_narrow)
+        StoreOption(&O::highest_chord_note, options.lowest_chord_note + octave);
+    else if (option == Option(&O::highest_chord_note) && is_chord_range_narrow)
+        StoreOption(&O::lowest_chord_note, options.highest_chord_note - octave);
+    else if (option == Option(&O::quantize_division))
+        StoreOption(&O::quantize_amount, 1);
+
+    if (const Rerun* rerun = find_rerun(option, frame_.Last()))
+        rerun->run(*this);
+}
+
+void QuorvaneContext::SetScale(const Scale& scale)
+{
+    Edit edit(*this);
+    if (!is_sound_scale(scale))
+        return Refuse();
+    state_.scale = scale;
+    UpdateScaleShading();
+    SetNotes(BeginOperation(), Heard::the_same);
+    PushUndoSnapshot();
+}
+
+void QuorvaneContext::SetPhraseLength(int beats)
+{
+    constexpr int fewest_beats = 4;
+    constexpr int most_beats = 999;
+
+    Edit edit(*this);
+    PhraseNoteList notes = BeginOperation();
+    notes.length =
+        std::clamp(beats, fewest_beats, most_beats) * time_signature_ticks_per_beat(state_.signature);
+    CommitPhraseEdit(std::move(notes), *state_.chords);
+    PushUndoSnapshot();
+    changes_.fit = Fit::at_once;
+}
+
+void QuorvaneContext::SetTimeSignature(TimeSignature signature)
+{
+    Call call(*this);
+    if (!signature.IsValid() || signature == state_.signature) // what the host repeats ends no gesture
+        return;
+    Edit edit(*this);
+    state_.signature = signature;
+    state_.groove.SetTimeSignature(signature);
+}

@@ -1,0 +1,118 @@
+// The operations that move notes in time, and those that set their accents.
+
+#include "context/quorvane_context.h"
+
+#include <algorithm>
+
+void QuorvaneContext::DisplaceRhythm(Run run)
+{
+    constexpr int right = 1;
+    constexpr int either = 2;
+
+    RunOperation(Operation::displacement, run, [&](PhraseNoteList& notes) {
+        const ContextOptions& options = state_.options;
+        NoteList plain = notes.ToBasicNotes();
+        for (int i = 0; i < options.displacement_count; i++) {
+            int direction = options.displacement_direction;
+            bool is_later = direction == either ? rnd_float() >= 0.5f : direction == right;
+            plain.VaryRhythm({.lengthen = is_later, .move_onset = options.displace_single_note != 0},
+                options.displacement_offset, nullptr);
+        }
+        notes.SetTimes(plain);
+    });
+}
+
+void QuorvaneContext::SlicePhrase(Run run)
+{
+    RunOperation(Operation::slicing, run, [&](PhraseNoteList& notes) {
+        const ContextOptions& options = state_.options;
+        PhraseNoteList sliced;
+        int slices = notes.SliceEvents2(options.slice_count, options.slice_boundary, options.slice_swaps,
+            to_slice_notes(options.slice_notes), notes.length, sliced);
+        if (slices == 0) {
+            ShowNotice(ContextViews::Notice::hint,
+                "Slicing is not possible with these settings.\n"
+                "Decrease the slice minimal size to have a few slices");
+        }
+        notes = std::move(sliced);
+        notes.ClipToLength();
+    });
+}
+
+void QuorvaneContext::RandomizePositions(Run run)
+{
+    constexpr int first_note_target = 16;
+    constexpr int shortest = 32;
+
+    RunOperation(Operation::positions, run, [&](PhraseNoteList& notes) {
+        const ContextOptions& options = state_.options;
+        if (options.position_spread == 0)
+            return;
+        int target = options.position_target % first_note_target;
+        NoteTimes times = target <= static_cast<int>(NoteTimes::both) ? NoteTimes(target) : NoteTimes::starts;
+        Affect affect = selected_or_all(notes);
+        if (options.position_target < first_note_target)
+            notes.OffsetGroupsRandomly(options.position_spread, times, options.tolerance, affect, nullptr);
+        else
+            notes.OffsetRandomly(options.position_spread, times, shortest, affect, nullptr);
+        notes.ClipToLength();
+    });
+}
+
+void QuorvaneContext::QuantizePhrase()
+{
+    RunOperation(Operation::quantize, Run::replay, [&](PhraseNoteList& notes) {
+        QuantizeGrid grid = to_quantize_grid(state_.options.quantize_division);
+        notes.QuantizeStarts(grid, state_.options.quantize_amount, selected_or_all(notes));
+        notes.ClipToLength();
+    });
+}
+
+void QuorvaneContext::QuantizeNotes(QuantizeGrid grid)
+{
+    EditNotes([=](PhraseNoteList& notes) { notes.QuantizeStarts(grid, 1, selected_or_all(notes)); });
+}
+
+void QuorvaneContext::ApplyTimingChange(const BeatTiming& groove)
+{
+    Edit edit(*this);
+    if (!groove.GetTimeSignature().IsValid())
+        return Refuse();
+    EditNotes([&](PhraseNoteList& notes) {
+        notes.ChangeGroove(state_.groove, groove);
+        for (PhraseNoteEvent& note : notes.events) // the phrase may end within a bar
+            note.start = std::min(note.start, notes.length - 1);
+        state_.groove = groove;
+        state_.signature = groove.GetTimeSignature();
+    });
+}
+
+// Accents
+
+void QuorvaneContext::ApplyAccents()
+{
+    RunOperation(Operation::accents, Run::on_top, [&](PhraseNoteList& notes) {
+        const ContextOptions& options = state_.options;
+        int strong = options.strong_level;
+        int weak = options.weak_level;
+        int period = options.accent_every * time_signature_ticks_per_beat(state_.signature);
+        if (options.accent_counts_events)
+            notes.AccentByGroup(
+                options.accent_every, options.tolerance, strong, weak, selected_or_all(notes));
+        else
+            notes.AccentByPosition(period, options.tolerance, strong, weak, selected_or_all(notes));
+    });
+}
+
+void QuorvaneContext::RandomizeVelocities(Run run)
+{
+    RunOperation(Operation::velocities, run, [&](PhraseNoteList& notes) {
+        const ContextOptions& options = state_.options;
+        if (options.velocity_spread == 0)
+            return;
+        if (options.velocity_per_note)
+            notes.RandomizeLevels(options.velocity_spread, selected_or_all(notes));
+        else
+            notes.RandomizeGroupLevels(options.velocity_spread, options.tolerance, selected_or_all(notes));
+    });
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "context/context_modes.h"
+#include "framework/random.h"
+#include "phrase/notes/note_list.h"
+
+#include <memory>
+
+// The operations that can be run again from where they began.
+enum class Operation {
+    none, // any other change of the phrase
+    quantize,
+    form_chords,
+    displacement,
+    rhythm,
+    rhythm_from_file,
+    positions,
+    velocities,
+    accents,
+    slicing,
+    pitches,
+    contour,
+    connecting_notes,
+    short_notes,
+};
+
+// Remembers where the last operation began: its notes and its random numbers. So a dice can be clicked until
+// the result pleases, and an option shows its own effect alone. A cheap value.
+class OperationFrame {
+public:
+    using Notes = std::shared_ptr<const PhraseNoteList>;
+
+    Operation Last() const { return last_; }
+
+    // Gives the notes that the operation works on, and sets the program's random numbers for it.
+    const Notes& Enter(Operation operation, Run run, Notes present);
+
+private:
+    Operation last_ = Operation::none;
+    Notes base_;
+    rnd_context random_;
+};
+
+// Most operations work on the selected notes, or on all when none is selected.
+inline Affect selected_or_all(const PhraseNoteList& notes)
+{
+    return selected_if(notes.HasSelection());
+}

@@ -1,0 +1,57 @@
+#include "context/core/phrase_analysis.h"
+
+#include "context/core/phrase_harmony.h"
+#include "music/detection/chord_detection.h"
+#include "music/scales/scale_library.h"
+
+#include <algorithm>
+
+PitchClassWeights weigh_notes(const PhraseNoteList& notes)
+{
+    PitchClassWeights weights = {};
+    for (const PhraseNoteEvent& note : notes.events)
+        weights[pitch_class(note.note)] += note.length;
+    return weights;
+}
+
+PitchClassWeights weigh_scale(const Scale& scale)
+{
+    PitchClassWeights weights = {};
+    for (int interval : scale.notes)
+        weights[pitch_class(scale.root + interval)] = ticks_per_quarter;
+    return weights;
+}
+
+TArray<Scale> detect_phrase_scales(const PitchClassWeights& weights)
+{
+    constexpr int many = 10;
+
+    TObjectList<Scale*> found;
+    find_best_fitting_scales(weights, {.major_minor = true, .harmonic = true, .melodic = true}, found);
+    TArray<Scale> scales;
+    for (const Scale* scale : found)
+        scales.Add(*scale);
+
+    auto weightiest = std::ranges::max_element(weights);
+    if (scales.Count() >= many && *weightiest > 0) {
+        std::stable_partition(scales.begin(), scales.end(),
+            [root = weightiest - weights.begin()](const Scale& scale) { return scale.root == root; });
+    }
+    return scales;
+}
+
+void detect_phrase_chords(ChordProgression& chords, const PhraseNoteList& notes, const Scale& scale,
+    TimeSignature signature, const PitchClassWeights& context)
+{
+    if (notes.IsMonophonic()) {
+        chords.chords.MakeEmpty();
+    } else {
+        std::vector<noteinfo> sounding;
+        sounding.reserve(notes.events.Count());
+        for (const PhraseNoteEvent& note : notes.events)
+            sounding.push_back({note.start, note.End() - 1, note.note});
+        detect_chords(sounding, 0, -1, chords.chords, signature,
+            {.passing_notes = PassingNotes::below_2_percent, .in_beats = true}, &context);
+    }
+    fit_chords(chords, notes.length, scale);
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "phrase/notes/note_list.h"
+#include "phrase/rhythm/beat_timing.h"
+
+#include <deque>
+#include <memory>
+
+// The phrase as it was after each of the last edits, oldest first, and the place of the one that is shown.
+class UndoHistory {
+public:
+    static constexpr int depth = 32;
+
+    struct Snapshot {
+        std::shared_ptr<const PhraseNoteList> notes;
+        BeatTiming groove;
+    };
+
+    // It becomes the newest: what was undone before can't be redone any more.
+    void Push(Snapshot snapshot);
+    void Clear() { *this = {}; }
+
+    bool CanUndo() const { return shown_ > 0; }
+    bool CanRedo() const { return shown_ + 1 < std::ssize(snapshots_); }
+
+    // These give what to show now, or null at the end of the history.
+    const Snapshot* Undo() { return CanUndo() ? &snapshots_[--shown_] : nullptr; }
+    const Snapshot* Redo() { return CanRedo() ? &snapshots_[++shown_] : nullptr; }
+
+private:
+    std::deque<Snapshot> snapshots_;
+    int shown_ = -1;
+};

@@ -1,0 +1,208 @@
+// The life of the context, and the way that every call goes: from the lock to the published state.
+
+#include "context/quorvane_context.h"
+
+#include "context/core/gesture_state.h"
+#include "context/core/phrase_analysis.h"
+#include "context/core/phrase_harmony.h"
+#include "context/core/phrase_playback.h"
+#include "framework/objects/setting.h"
+
+#include <algorithm>
+
+namespace {
+
+template <typename T> Setting make_setting(T& field, const OptionRow& row)
+{
+    return Setting(field, row.settings_key, static_cast<T>(row.initial));
+}
+
+// Brings the notes in order, and sees to it that each begins within the phrase.
+void keep_in_phrase(PhraseNoteList& notes)
+{
+    notes.length = std::clamp(notes.length, 1, longest_song);
+    notes.RemoveFrom(notes.length);
+    for (PhraseNoteEvent& note : notes.events) {
+        if (note.start < 0) {
+            note.length += note.start;
+            note.PlaceAt(0);
+        }
+        note.length = std::clamp(note.length, 0, longest_song);
+    }
+    notes.SortByStart();
+}
+
+bool are_same_chords(const ChordProgression& a, const ChordProgression& b)
+{
+    if (a.chords.Count() != b.chords.Count())
+        return false;
+    for (int i = 0; i < a.chords.Count(); i++) {
+        const MyChord& chord = *a.chords[i];
+        const MyChord& other = *b.chords[i];
+        if (chord.length != other.length || chord.octave != other.octave || !chord.Equals(other))
+            return false;
+    }
+    return true;
+}
+
+}
+
+QuorvaneContext::QuorvaneContext(Context* parent, RTSongRendererManager& manager)
+    : Context(parent, "quorvane"), playback_(std::make_unique<PhrasePlayback>(manager))
+{
+    for (const OptionRow& row : option_table()) {
+        if (row.kept == OptionRow::Kept::in_settings)
+            std::visit(
+                [&](auto field) { RegisterSetting(make_setting(stored_options_.*field, row)); }, row.option);
+    }
+    LoadRegisteredSettings(this);
+
+    state_.options = limit_options(stored_options_);
+    state_.scale = Scale::FromName("Major");
+    state_.candidate_scales = std::make_shared<TArray<Scale>>();
+    state_.rhythm_source = std::make_shared<PhraseNoteList>();
+    ResetPhrase();
+}
+
+QuorvaneContext::~QuorvaneContext()
+{
+    SaveRegisteredSettings(this);
+}
+
+// Calls and their ending
+
+QuorvaneContext::Call::Call(QuorvaneContext& context) : context_(context), lock_(context.mutex_)
+{
+    context_.call_depth_++;
+}
+
+QuorvaneContext::Call::~Call() noexcept(false)
+{
+    if (--context_.call_depth_ > 0)
+        return;
+    Changes changes = context_.RefreshAll();
+    lock_.unlock();
+    context_.TellViews(changes);
+}
+
+QuorvaneContext::Edit::Edit(QuorvaneContext& context) : Call(context)
+{
+    if (context.drag_ && !context.drag_->is_in_step)
+        context.EndGesture();
+}
+
+QuorvaneContext::Changes QuorvaneContext::RefreshAll()
+{
+    state_.can_undo = history_.CanUndo();
+    state_.can_redo = history_.CanRedo();
+    state_.edit_count += changes_.is_edit;
+    auto state = std::make_shared<const PhraseState>(state_);
+    {
+        std::lock_guard guard(published_mutex_);
+        published_.swap(state);
+    }
+    if (changes_.is_audible)
+        UpdateSong();
+    return std::exchange(changes_, {});
+}
+
+std::shared_ptr<const PhraseState> QuorvaneContext::State() const
+{
+    std::lock_guard guard(published_mutex_);
+    return published_;
+}
+
+void QuorvaneContext::SetViews(ContextViews* views)
+{
+    std::lock_guard guard(views_mutex_);
+    views_ = views;
+}
+
+void QuorvaneContext::TellViews(const Changes& changes)
+{
+    std::lock_guard guard(views_mutex_);
+    if (!views_)
+        return;
+    views_->StateChanged();
+    if (changes.fit != Fit::no)
+        views_->FitToPhrase(changes.fit == Fit::animated);
+    for (const auto& [kind, text] : changes.notices)
+        views_->ShowNotice(kind, text);
+}
+
+void QuorvaneContext::ShowNotice(ContextViews::Notice kind, const PString& text)
+{
+    Call call(*this);
+    changes_.notices.emplace_back(kind, text);
+}
+
+// The steps of an operation
+
+void QuorvaneContext::RunOperation(Operation operation, Run run, const NoteChange& change)
+{
+    Edit edit(*this);
+    PhraseNoteList notes = BeginOperation(operation, run);
+    change(notes);
+    FinishPhraseEdit(std::move(notes));
+    PushUndoSnapshot();
+}
+
+PhraseNoteList QuorvaneContext::BeginOperation(Operation operation, Run run)
+{
+    return *EnterFrame(operation, run);
+}
+
+const OperationFrame::Notes& QuorvaneContext::EnterFrame(Operation operation, Run run)
+{
+    if (operation != Operation::contour)
+        StoreOption(&ContextOptions::contour, 1);
+    return frame_.Enter(operation, run, state_.notes);
+}
+
+void QuorvaneContext::FinishPhraseEdit(PhraseNoteList notes)
+{
+    harmony_->MakeNotesAbsolute(notes);
+    keep_in_phrase(notes);
+    notes.SetTimingOffsets(state_.options.tolerance);
+    DetectPhraseChords(notes);
+    SetNotes(std::move(notes));
+}
+
+void QuorvaneContext::CommitPhraseEdit(PhraseNoteList notes, const ChordProgression& chords)
+{
+    keep_in_phrase(notes);
+    SetChords(chords, notes.length);
+    harmony_->MakeNotesAbsolute(notes);
+    SetNotes(std::move(notes));
+}
+
+void QuorvaneContext::DetectPhraseChords(const PhraseNoteList& notes)
+{
+    detect_phrase_chords(detected_chords_, notes, state_.scale, state_.signature, weigh_scale(state_.scale));
+    if (!are_same_chords(detected_chords_, *state_.chords))
+        SetChords(detected_chords_, notes.length);
+}
+
+void QuorvaneContext::SetChords(const ChordProgression& chords, int length)
+{
+    auto fitted = std::make_shared<ChordProgression>();
+    fitted->CopyFrom(chords);
+    fit_chords(*fitted, length, state_.scale);
+    state_.chords = std::move(fitted);
+    UpdateScaleShading();
+}
+
+void QuorvaneContext::UpdateScaleShading()
+{
+    harmony_ = std::make_shared<PhraseHarmony>(*state_.chords, state_.scale);
+    state_.shading = std::make_shared<ScaleShading>(make_scale_shading(*harmony_));
+}
+
+void QuorvaneContext::SetNotes(PhraseNoteList notes, Heard heard)
+{
+    harmony_->ResolveNotes(notes);
+    state_.is_monophonic = notes.IsMonophonic();
+    state_.notes = std::make_shared<PhraseNoteList>(std::move(notes));
+    changes_.is_edit = true;
+    changes_.is_audible |= heard == Heard::differently;
+}

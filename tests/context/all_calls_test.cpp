@@ -1,0 +1,68 @@
+// What holds for every call of the tables.
+
+#include "tests/context/all_calls.h"
+#include "tests/context/test_context.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class AllCalls : public testing::Test, public TestPhrase { };
+
+}
+
+TEST_F(AllCalls, EachOperationIsOneStepThatUndoTakesBack)
+{
+    for (const NamedOperation& operation : all_operations) {
+        SCOPED_TRACE(operation.name);
+        bool has_changed_one = false;
+        for (const PhraseNoteList& phrase : {make_melody(), make_chord_pattern()}) {
+            Drop(phrase);
+            operation.run(*context);
+            EXPECT_EQ(find_broken_promise(*State()), "");
+            EXPECT_EQ(views.changes, 1);
+            std::string result = Notes();
+            if (result == notes_text(phrase))
+                continue;
+            has_changed_one = true;
+            context->Undo();
+            EXPECT_EQ(Notes(), notes_text(phrase));
+            context->Redo();
+            EXPECT_EQ(Notes(), result);
+            EXPECT_EQ(CountUndos(), 2); // a drop leaves one
+        }
+        EXPECT_TRUE(has_changed_one);
+    }
+}
+
+TEST_F(AllCalls, ARandomWalkBreaksNoPromise)
+{
+    constexpr int most_notes = 150;
+
+    for (unsigned seed = 0; seed < 40; seed++) {
+        Chance chance(seed);
+        Drop(seed % 2 ? make_melody() : make_chord_pattern());
+        for (int move = 0; move < 100 && State()->notes->events.Count() < most_notes; move++) {
+            SCOPED_TRACE(PString::Format("seed %u, move %d", seed, move).CStr());
+            make_random_move(*context, chance);
+            ASSERT_EQ(find_broken_promise(*State()), "");
+        }
+    }
+}
+
+// For people to read: --gtest_also_run_disabled_tests
+TEST_F(AllCalls, DISABLED_PrintWhatEachOperationMakes)
+{
+    for (const PhraseNoteList& phrase : {make_melody(), make_chord_pattern()}) {
+        Drop(phrase);
+        printf(
+            "\n%s\n  %s\n  %s\n", State()->scale.GetDisplayName().CStr(), Notes().c_str(), Chords().c_str());
+        for (const NamedOperation& operation : all_operations) {
+            Drop(phrase);
+            operation.run(*context);
+            printf("%s %s\n  %s\n  %s\n", operation.name, views.Take().c_str(), Notes().c_str(),
+                Chords().c_str());
+            context->ApplyTimingChange({});
+        }
+    }
+}
