@@ -38,7 +38,7 @@ struct LongRhythm {
 constexpr LongRhythm long_rhythms[] = {
     {"Probabilistic Rhythm", 8000, "density", 0.77f},
     {"Subdivision", 4000, "numsub", 50'000},
-    {"Generic Rhythm", 6200, "density", 2},
+    {"Generic Rhythm", 6250, "density", 2},
     {"Euclidean Rhythm", 5000, "division", 2},
     {"Polyrhythm", 6250, "beats", 2},
     {"Modern Irregular Rhythm", 5500, "division", 0},

@@ -103,6 +103,7 @@ void generic_rhythm_generator_function(
     const Stress& levels = values.Entry(stress, stresses);
     const TArray<int> starts = generic_rhythm_pattern(
         random, note_count, rhythm.length, values.Entry(placement, grids), context.time_signature.numerator);
+    rhythm.events.Reserve(starts.Count());
     for (int start : starts)
         add_onset(rhythm, start, 0, level_at(start, levels));
     rhythm.SetLengthsToNextStart();

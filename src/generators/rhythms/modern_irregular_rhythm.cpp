@@ -107,6 +107,7 @@ void modern_irregular_rhythm_generator_function(
     TArray<int> gaps = draw_gaps(rhythm.length, unit, values.Bits(multiples), random);
     const int long_gap = multiply_ticks(values.Int(long_note_units, 1), unit);
     add_long_note(gaps, values.Int(long_note), long_gap, rhythm.length, random);
+    rhythm.events.Reserve(gaps.Count());
     for (int i = 0, tick = 0; i < gaps.Count() && tick < rhythm.length; tick += gaps[i++])
         add_onset(rhythm, tick, gaps[i]);
     set_note_lengths(rhythm, values.Int(note_lengths), unit, random);

@@ -111,6 +111,7 @@ void probabilistic_rhythm_generator_function(
     std::ranges::sort(chosen);
 
     const Stress levels = stress_for(values.Int(stress));
+    rhythm.events.Reserve(chosen.Count());
     for (int slot : chosen)
         add_onset(rhythm, slot * slot_length, 0, levels.LevelOf(weights[slot]));
     rhythm.SetLengthsToNextStart();

@@ -142,7 +142,9 @@ void subdivision_generator_function(
     PhraseNoteList& rhythm = begin_rhythm(controller, instance, context);
 
     const SubdivisionMode how = values.Choice(mode, SubdivisionMode::successive);
-    subdivide(rhythm.length, how, values.Int(cut_count), random).ForEachPiece([&](int start, int length) {
+    const CutTree tree = subdivide(rhythm.length, how, values.Int(cut_count), random);
+    rhythm.events.Reserve(tree.PieceCount());
+    tree.ForEachPiece([&](int start, int length) {
         const uint8_t level = start % ticks_per_quarter == 0 ? strong_accent : medium_accent;
         add_onset(rhythm, start, length, level).flags = note_highlighted;
     });
