@@ -1,16 +1,12 @@
 #include "transforms/markov/markov_state.h"
 
 #include "music/ticks.h"
+#include "transforms/draws.h"
 #include "transforms/markov/markov_ranking.h"
 
 #include <utility>
 
 namespace {
-
-int draw_below(int count, rnd_context& random)
-{
-    return static_cast<int>(rnd_float(&random) * static_cast<float>(count));
-}
 
 // The places that would continue a pattern in the latest choices, unless that pattern is allowed.
 MarkovRanking::Avoided repeating_places(const TArray<int>& history, int allowed)

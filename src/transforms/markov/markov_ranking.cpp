@@ -53,6 +53,7 @@ constexpr size_t row_memory_limit = 64 << 20;
 
 using Lanes = int16_t __attribute__((vector_size(16)));
 constexpr int lane_count = sizeof(Lanes) / sizeof(int16_t);
+constexpr int block_size = 8 * lane_count; // candidates that are passed over together when none can win
 
 // Above the goodness by more than the rounding of floats can add to it, and never 0 for a goodness of 0.
 int16_t estimate_above(float goodness)
@@ -72,17 +73,32 @@ Lanes load(const int16_t* values)
     return lanes;
 }
 
+void store(Lanes lanes, int16_t* values)
+{
+    std::memcpy(values, &lanes, sizeof lanes);
+}
+
+Lanes higher(Lanes a, Lanes b)
+{
+    return a > b ? a : b;
+}
+
 bool is_any_set(Lanes mask)
 {
     auto halves = std::bit_cast<std::array<uint64_t, 2>>(mask);
     return (halves[0] | halves[1]) != 0;
 }
 
-// Keeps the list in order and at most `count` long. The candidate goes behind those that are as good.
+bool is_better(MarkovRanking::IndexAndGoodness a, MarkovRanking::IndexAndGoodness b)
+{
+    return a.goodness != b.goodness ? a.goodness > b.goodness : a.index < b.index;
+}
+
+// Keeps the list in order and at most `count` long.
 void offer(MarkovRanking::Candidates& best, int count, MarkovRanking::IndexAndGoodness candidate)
 {
     int place = best.Count();
-    while (place > 0 && best[place - 1].goodness < candidate.goodness)
+    while (place > 0 && is_better(candidate, best[place - 1]))
         place--;
     if (place == count)
         return;
@@ -104,6 +120,10 @@ MarkovRanking::MarkovRanking(const MarkovSequence& learned, const MarkovScale& s
     for (int index = 0; index < candidate_count_; index++)
         signatures_.push_back(IntervalSignature(learned, index));
     FindRedundantPlaces();
+
+    int block_count = (candidate_count_ + block_size - 1) / block_size;
+    estimates_.resize(block_count * block_size);
+    block_peaks_.resize(block_count * lane_count);
 }
 
 MarkovRanking::Durations::Durations(const MarkovSequence& learned, int MarkovNote::*field)
@@ -245,23 +265,68 @@ MarkovRanking::Candidates MarkovRanking::FindBest(
 {
     count = std::clamp(count, 1, most_candidates);
     const Ending ending = EndingOf(generated);
-    const Estimate estimate = PrepareEstimate(ending);
+    EstimateAll(ending);
 
     Candidates best;
     int16_t needed = lowest_estimate;
-    for (int first = 0; first < candidate_count_; first += lane_count) {
-        Lanes estimates = estimate.At(first);
-        if (!is_any_set(estimates >= needed))
+    auto score = [&](int index) {
+        offer(best, count, {index, Score(index, ending, avoided)});
+        if (best.Count() == count)
+            needed = estimate_below(best[count - 1].goodness);
+    };
+
+    // The most promising come first: after them hardly any other can still win.
+    const int16_t promising = EstimateReachedBy(count);
+    ForEachReaching(promising, score);
+    ForEachReaching(needed, [&](int index) {
+        if (estimates_[index] >= needed && estimates_[index] < promising)
+            score(index);
+    });
+    return best;
+}
+
+void MarkovRanking::EstimateAll(const Ending& ending)
+{
+    const Estimate estimate = PrepareEstimate(ending);
+    int16_t* estimates = estimates_.data();
+    for (int block = 0; block * block_size < candidate_count_; block++) {
+        Lanes peaks = Lanes{} + lowest_estimate;
+        for (int first = block * block_size; first < (block + 1) * block_size; first += lane_count) {
+            Lanes sums = estimate.At(first);
+            store(sums, estimates + first);
+            peaks = higher(peaks, sums);
+        }
+        store(peaks, &block_peaks_[block * lane_count]);
+    }
+}
+
+// An estimate that about so many candidates reach: it ranks the peaks of sixteen groups of them.
+int16_t MarkovRanking::EstimateReachedBy(int count) const
+{
+    std::array<int16_t, 2 * lane_count> peaks;
+    peaks.fill(lowest_estimate);
+    for (size_t first = 0; first < block_peaks_.size(); first += lane_count) {
+        int16_t* group = &peaks[first % peaks.size()];
+        store(higher(load(group), load(&block_peaks_[first])), group);
+    }
+    std::ranges::nth_element(peaks, peaks.begin() + count - 1, std::greater());
+    return peaks[count - 1];
+}
+
+template <typename Visit> void MarkovRanking::ForEachReaching(int16_t estimate, Visit visit) const
+{
+    for (int block = 0; block * block_size < candidate_count_; block++) {
+        Lanes reaches = load(&block_peaks_[block * lane_count]) >= estimate;
+        if (!is_any_set(reaches))
             continue;
-        for (int index = first; index < std::min(first + lane_count, candidate_count_); index++) {
-            if (estimates[index - first] < needed || is_redundant_[index])
-                continue;
-            offer(best, count, {index, Score(index, ending, avoided)});
-            if (best.Count() == count)
-                needed = estimate_below(best[count - 1].goodness);
+        int end = std::min((block + 1) * block_size, candidate_count_);
+        for (int lane = 0; lane < lane_count; lane++) {
+            for (int index = block * block_size + lane; reaches[lane] && index < end; index += lane_count) {
+                if (estimates_[index] >= estimate && !is_redundant_[index])
+                    visit(index);
+            }
         }
     }
-    return best;
 }
 
 // In a loop many places are alike in all that is scored. Only the first few of them can ever be among the
@@ -308,12 +373,12 @@ MarkovRanking::Estimate MarkovRanking::PrepareEstimate(const Ending& ending)
 }
 
 // Points to the entry of the first candidate. Zeros lie before it, for looking back, and behind the last, for
-// the last lanes. A new row gets its entries from `entry_of(candidate)`.
+// the last block. A new row gets its entries from `entry_of(candidate)`.
 template <typename Entry> const int16_t* MarkovRanking::FindRow(Rows& rows, int value, Entry entry_of)
 {
     Row& row = rows[value];
     if (row.empty()) {
-        row.resize(context_depth + candidate_count_ + lane_count);
+        row.resize(context_depth + estimates_.size());
         row_bytes_ += row.size() * sizeof(int16_t);
         for (int index = 0; index < candidate_count_; index++)
             row[context_depth + index] = entry_of(index);
@@ -323,12 +388,17 @@ template <typename Entry> const int16_t* MarkovRanking::FindRow(Rows& rows, int 
 
 const int16_t* MarkovRanking::DurationRow(Rows& rows, const Durations& durations, int ticks)
 {
-    // Played music has hundreds of durations, and so of rows: each distinct duration is matched only once.
+    // Played music has hundreds of durations, and so of rows: only the near ones are matched, and each once.
     std::vector<int16_t> matches;
     if (!rows.contains(ticks)) {
-        for (int duration : durations.distinct)
-            matches.push_back(
-                static_cast<int16_t>(std::ceil(duration_match(duration, ticks) * duration_unit)));
+        const std::vector<int>& distinct = durations.distinct;
+        matches.resize(distinct.size());
+        int reach = std::abs(ticks) / 4;
+        auto near = std::ranges::lower_bound(distinct, ticks - reach);
+        for (; near != distinct.end() && *near - ticks <= reach; ++near) {
+            float match = duration_match(*near, ticks);
+            matches[near - distinct.begin()] = static_cast<int16_t>(std::ceil(match * duration_unit));
+        }
     }
     return FindRow(rows, ticks, [&](int index) { return matches[durations.ranks[index]]; });
 }

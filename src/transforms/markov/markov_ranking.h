@@ -82,6 +82,9 @@ private:
 
     // Estimating
     void FindRedundantPlaces();
+    void EstimateAll(const Ending& ending);
+    int16_t EstimateReachedBy(int count) const;
+    template <typename Visit> void ForEachReaching(int16_t estimate, Visit visit) const;
     Estimate PrepareEstimate(const Ending& ending);
     template <typename Entry> const int16_t* FindRow(Rows& rows, int value, Entry entry_of);
     const int16_t* DurationRow(Rows& rows, const Durations& durations, int ticks);
@@ -105,4 +108,8 @@ private:
     std::array<Rows, context_depth> interval_rows_;
     Rows pitch_rows_;
     size_t row_bytes_ = 0;
+
+    // For the latest ending
+    Row estimates_;
+    Row block_peaks_; // the highest estimate in each lane of each block of candidates
 };
