@@ -1,6 +1,7 @@
 #include "transforms/transforms.h"
 
 #include "transforms/markov/markov_state.h"
+#include "transforms/melody/melody_settings.h"
 
 Transforms::Transforms()
 {
@@ -17,4 +18,9 @@ Transforms::~Transforms()
 std::unique_ptr<GeneratorState> Transforms::MakeMarkov()
 {
     return std::make_unique<MarkovState>();
+}
+
+std::unique_ptr<MelodySettingsState> Transforms::MakeMelodySettings()
+{
+    return std::make_unique<MelodyEditorSettings>();
 }

@@ -3,8 +3,9 @@
 #include "phrase/services.h"
 #include "transforms/variation_library.h"
 
-// Gives phrases access to the variations, which lie on a floor above them. While this lives,
-// `transform_services` leads to it and `variation_library` to its variations; there is one at a time.
+// Gives phrases access to the variations, the Markov chain and the melody engine, which lie on a floor above
+// them. While this lives, `transform_services` leads to it and `variation_library` to its variations; there
+// is one at a time.
 class Transforms : public TransformServices {
 public:
     Transforms();
@@ -18,6 +19,7 @@ public:
     }
 
     std::unique_ptr<GeneratorState> MakeMarkov() override;
+    std::unique_ptr<MelodySettingsState> MakeMelodySettings() override;
 
 private:
     VariationDB variations_;

@@ -18,11 +18,12 @@ struct Source {
 };
 
 const Source melody{"melody", 0,
-    {{4, {62}}, {2, {66}}, {2, {69}}, {6, {74}}, {2, {73}}, {2, {71}}, {2, {69}}, {4, {67}}, {8, {64}}, {3, {66}},
-        {1, {67}}, {4, {69}}, {2, {71}}, {2, {68}}, {4, {69}}, {2, {67}}, {2, {66}}, {4, {64}}, {8, {62}}}};
+    {{4, {62}}, {2, {66}}, {2, {69}}, {6, {74}}, {2, {73}}, {2, {71}}, {2, {69}}, {4, {67}}, {8, {64}},
+        {3, {66}}, {1, {67}}, {4, {69}}, {2, {71}}, {2, {68}}, {4, {69}}, {2, {67}}, {2, {66}}, {4, {64}},
+        {8, {62}}}};
 const Source chords{"chords", 1,
-    {{6, {48, 60, 64, 67}}, {2, {60, 64, 67}}, {8, {45, 60, 64, 69}}, {6, {41, 60, 65, 69}}, {2, {60, 65, 69}},
-        {4, {43, 59, 62, 67}}, {4, {62, 65, 71}}}};
+    {{6, {48, 60, 64, 67}}, {2, {60, 64, 67}}, {8, {45, 60, 64, 69}}, {6, {41, 60, 65, 69}},
+        {2, {60, 65, 69}}, {4, {43, 59, 62, 67}}, {4, {62, 65, 71}}}};
 const Source drums{"drums", 9,
     {{2, {36, 42}}, {2, {42}}, {2, {38, 42}}, {1, {42}}, {1, {36}}, {2, {36, 42}}, {2, {42}}, {2, {38, 42}},
         {2, {46}}}};
@@ -33,7 +34,8 @@ std::string file_of(const Source& source)
     std::string events;
     for (const auto& [sixteenths, notes] : source.beats) {
         for (int note : notes)
-            events += {0, static_cast<char>(0x90 + source.channel), static_cast<char>(note), static_cast<char>(note + 40)};
+            events += {0, static_cast<char>(0x90 + source.channel), static_cast<char>(note),
+                static_cast<char>(note + 40)};
         for (int note : notes) {
             char wait = static_cast<char>(note == notes[0] ? sixteenths * sixteenth : 0);
             events += {wait, static_cast<char>(0x80 + source.channel), static_cast<char>(note), 0};
@@ -49,7 +51,8 @@ PhraseDef read_from_file(const Source& source)
     const MidiFileImport file(std::span(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()));
     PhraseNoteList list;
     for (const midi_import_event& note : file.tracks.at(0).events) {
-        PhraseNoteEvent& event = list.events.Add({file.ToSongTicks(note.time), file.ToSongTicks(note.length)});
+        PhraseNoteEvent& event =
+            list.events.Add({file.ToSongTicks(note.time), file.ToSongTicks(note.length)});
         event.SetPitch(note_absolute, note.key);
         event.level = note.velocity;
         list.length = std::max(list.length, event.End());
