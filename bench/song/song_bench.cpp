@@ -44,3 +44,17 @@ static void convert_samples_to_ticks(benchmark::State& state)
     }
 }
 BENCHMARK(convert_samples_to_ticks);
+
+static void insert_chords(benchmark::State& state)
+{
+    const int count = static_cast<int>(state.range(0));
+    TObjectList<MyChord*> chords;
+    for (int i = 0; i < count; i++)
+        chords.Add(std::make_unique<MyChord>(chord_on(i * 7 % 12, 512)));
+    for (auto _ : state) {
+        Song song;
+        song.CreateDefaultStructure(count * 512, nullptr);
+        song.InsertChordsAt(0, chords);
+    }
+}
+BENCHMARK(insert_chords)->Arg(256)->Arg(1024)->Unit(benchmark::kMillisecond);

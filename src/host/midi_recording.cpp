@@ -1,5 +1,6 @@
 #include "host/midi_recording.h"
 
+#include "music/midi.h"
 #include "song/files/midi_file_writer.h"
 
 #include <bit>
@@ -33,7 +34,7 @@ void write_signature(PBuffer& file, int numerator, int denominator)
 // How many data bytes follow a status.
 size_t data_size(uint8_t status)
 {
-    bool is_short = (status & 0xE0) == 0xC0; // program change, channel pressure
+    bool is_short = midi::has_one_data_byte(status);
     return is_short ? 1 : 2;
 }
 

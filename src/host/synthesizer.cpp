@@ -1,5 +1,6 @@
 #include "host/synthesizer.h"
 
+#include "music/midi.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 
@@ -49,26 +50,26 @@ void Synthesizer::Play(const MidiEvent& event)
 {
     fluid_synth_t* engine = engine_.get();
     int channel = event.status & 0x0F;
-    switch (event.status & 0xF0) {
-    case 0x80:
+    switch (midi::kind_of(event.status)) {
+    case midi::note_off:
         fluid_synth_noteoff(engine, channel, event.data1);
         break;
-    case 0x90:
+    case midi::note_on:
         fluid_synth_noteon(engine, channel, event.data1, event.data2);
         break;
-    case 0xA0:
+    case midi::key_pressure:
         fluid_synth_key_pressure(engine, channel, event.data1, event.data2);
         break;
-    case 0xB0:
+    case midi::control_change:
         fluid_synth_cc(engine, channel, event.data1, event.data2);
         break;
-    case 0xC0:
+    case midi::program_change:
         fluid_synth_program_change(engine, channel, event.data1);
         break;
-    case 0xD0:
+    case midi::channel_pressure:
         fluid_synth_channel_pressure(engine, channel, event.data1);
         break;
-    case 0xE0:
+    case midi::pitch_bend:
         fluid_synth_pitch_bend(engine, channel, event.data2 * 128 + event.data1);
         break;
     }

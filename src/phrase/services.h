@@ -38,7 +38,7 @@ public:
 
     virtual bool IsReady() const = 0; // has been rendered in the pass that is under way
     virtual bool IsPercussion() const = 0;
-    virtual bool HasGuitarVoicing() const = 0;
+    virtual bool UsesGuitarVoicing() const = 0;
     virtual bool TakesSecondBakedList() const = 0;
 
     // The track's controller that turns accents into velocities, or null.

@@ -1,14 +1,22 @@
 #include "song/song.h"
 
+#include "platform/clock.h"
 #include "song/playback/audio_transport.h"
 #include "song/tracks/track.h"
 
-Song::Song() : global_phrase_envelope(std::make_unique<PhraseController>())
+static Song::CreationStamps stamps_of_now()
+{
+    constexpr int64_t seconds_before_1970 = 11'644'473'600;
+    int64_t now = platform::now_us();
+    return {static_cast<uint32_t>(now), static_cast<uint32_t>(now / 1'000'000 - seconds_before_1970)};
+}
+
+Song::Song() : creation_stamps(stamps_of_now()), global_phrase_envelope(std::make_unique<PhraseController>())
 {
     static constexpr float middle_of_range = 72; // a MIDI note
 
     root_.song_ = this;
-    root_.name = "Composition";
+    SetTitle("Composition");
     root_.voice_leading_mode = ChordVoiceLeading::off;
     root_.chord_spelling = ChordNaming::notes;
 
@@ -18,6 +26,12 @@ Song::Song() : global_phrase_envelope(std::make_unique<PhraseController>())
 }
 
 Song::~Song() = default;
+
+void Song::SetTitle(const PString& text)
+{
+    title_ = text;
+    root_.SetName(text);
+}
 
 // Editing
 
@@ -74,9 +88,9 @@ void Song::ApplyPendingChanges()
         RenumberFragments(root_);
         MarkHarmonyChanged();
     }
+    BuildTempoMap();
     structure_changed_ = false;
     tempo_changed_ = false;
-    BuildTempoMap();
     UpdateChangeMarks();
 }
 
@@ -142,6 +156,14 @@ TList<SongFragment*> Song::CollectLeaves(SongFragment* below)
     return leaves;
 }
 
+void Song::FindFragmentInTree(SongFragment* fragment, TList<SongFragment*>& list, const SongFragment& node)
+{
+    for (const SongFragment* around = fragment; around; around = around->Parent()) {
+        if (around == &node)
+            list.Add(fragment);
+    }
+}
+
 // Time
 
 static tempomapentry stretch_from(const SongFragment& fragment)
@@ -178,8 +200,10 @@ void Song::BuildTempoMap()
     tempo_map_ = std::move(map);
 }
 
-std::shared_ptr<const TempoMap> Song::GetTempoMap() const
+std::shared_ptr<const TempoMap> Song::GetTempoMap()
 {
+    if (structure_changed_ || tempo_changed_)
+        ApplyPendingChanges();
     int sample_rate = current_sample_rate();
     std::lock_guard guard(tempo_map_mutex_);
     if (tempo_map_->SampleRate() != sample_rate) {

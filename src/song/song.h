@@ -7,12 +7,14 @@
 #include "song/song_fragment.h"
 #include "song/tempo_map.h"
 
+#include <atomic>
 #include <bitset>
 #include <memory>
 #include <mutex>
 #include <vector>
 
 class ChordProgression;
+class PBuffer;
 class PhraseController;
 class PhraseInstance;
 class Song;
@@ -32,6 +34,19 @@ struct InstrumentKinds {
     }
 
     bool operator==(const InstrumentKinds&) const = default;
+};
+
+// Picks the phrases of a track by their marks.
+enum class InstanceFilter { all, marked, unmarked };
+
+// What of a song goes into a MIDI file.
+struct ExportSettings {
+    static constexpr int all_tracks = -1; // that are heard
+
+    int track = all_tracks; // or the index of one, which may be muted
+    int from = 0; // the ticks [from, to); times in the file count from the first
+    int to = longest_song;
+    bool marked_only = false; // of the phrases
 };
 
 // Hears of every edit of a song, when it is complete. Called with the song locked, on the thread that edited.
@@ -59,8 +74,18 @@ public:
     Song(const Song&) = delete;
     Song& operator=(const Song&) = delete;
 
-    const PString& Title() const { return root_.name; }
-    void SetTitle(const PString& text) { root_.name = text; }
+    const PString& Title() const { return title_; }
+    void SetTitle(const PString& text); // names the root, too
+
+    PString composer = "Composer Name";
+    PString info;
+
+    // When the song was made: the low 32 bits of two clocks.
+    struct CreationStamps {
+        uint32_t microseconds = 0; // since 1601
+        uint32_t seconds = 0; // since 1970
+    };
+    CreationStamps creation_stamps;
 
     // Locks the song for somebody who only reads. It may be taken again by who holds it.
     std::recursive_mutex& Mutex() { return mutex_; }
@@ -83,6 +108,10 @@ public:
     // of the whole song.
     TList<SongFragment*> CollectLeaves(SongFragment* below = nullptr);
 
+    // Appends the fragment to the list when it is `node` or lies below it.
+    static void FindFragmentInTree(
+        SongFragment* fragment, TList<SongFragment*>& list, const SongFragment& node);
+
     // A part with one line and one chord section. Gives the line. Without a scale it is C major.
     SongFragment* CreateDefaultStructure(int length, const Scale* scale);
 
@@ -96,13 +125,14 @@ public:
     // One section for each chord. Gives the tick behind the last one; 0 when there is nothing to do.
     int InsertChordsAt(int tick, const TList<MyChord*>& chords);
 
-    // Time. Any thread may ask, but for the audio thread: it has a map of its own.
+    // Time. Any thread may ask, but for the audio thread: it has a map of its own. Marked changes are applied
+    // first, and only then do these wait for the song's lock.
 
-    std::shared_ptr<const TempoMap> GetTempoMap() const; // in samples of the process's transport
-    int64_t TicksToSamples(int tick) const { return GetTempoMap()->TicksToSamples(tick); }
-    int SamplesToTicks(int64_t sample) const { return GetTempoMap()->SamplesToTicks(sample); }
-    int64_t HostPositionToSamples(double beats) const { return GetTempoMap()->HostPositionToSamples(beats); }
-    float TempoAt(int tick) const { return GetTempoMap()->TempoAt(tick); }
+    std::shared_ptr<const TempoMap> GetTempoMap(); // in samples of the process's transport
+    int64_t TicksToSamples(int tick) { return GetTempoMap()->TicksToSamples(tick); }
+    int SamplesToTicks(int64_t sample) { return GetTempoMap()->SamplesToTicks(sample); }
+    int64_t HostPositionToSamples(double beats) { return GetTempoMap()->HostPositionToSamples(beats); }
+    float TempoAt(int tick) { return GetTempoMap()->TempoAt(tick); }
 
     // Harmony
 
@@ -123,7 +153,7 @@ public:
 
     // Tracks
 
-    // Never null. Instances that follow an envelope follow this one where the track has none.
+    // Never null. Instances that follow an envelope follow this one, unless their track uses its own.
     std::unique_ptr<PhraseController> global_phrase_envelope;
 
     const TList<Track*>& Tracks() const { return tracks_; }
@@ -148,6 +178,9 @@ public:
     // gives 1.
     int RenderRange(int from, int to, InstrumentKinds kinds = InstrumentKinds::All());
 
+    // The phrases that RenderRange takes. After a change of it, or of their marks, call InvalidateAllTracks.
+    InstanceFilter instance_filter = InstanceFilter::all;
+
     // Songs of one phrase, in 4/4. A tempo of 0 is 120, no scale is C major, and no instrument is the
     // library's first. MakePreviewSong plays a copy of the phrase. MakeStructuredPreviewSong plays the phrase
     // itself, which no other song may hold, and has a chord section of C major.
@@ -157,8 +190,17 @@ public:
     static std::shared_ptr<Song> MakeStructuredPreviewSong(std::shared_ptr<PhraseInstance> phrase,
         float tempo, const Scale* scale, const Instrument* instrument);
 
-    // Writes a Standard MIDI File with all that is heard. 0, or -1: then the file is as it was before.
+    // MIDI files
+
+    // Writes a Standard MIDI File with all that is heard, and sets the export settings to that. 0, or -1:
+    // then the file is as it was before. For a part of the song see write_midi_file.
     int ExportMidiFile(const PString& path);
+
+    ExportSettings export_settings;
+
+    // Appends the events of a track chunk: those of the track at that position, or of the one that the export
+    // settings name.
+    void WriteTrackEvents(int position, PBuffer& file);
 
     // Playing
 
@@ -186,12 +228,13 @@ private:
     int edit_depth_ = 0;
     TList<SongListener*> listeners_;
 
+    PString title_;
     SongFragment root_;
-    bool structure_changed_ = true;
-    bool tempo_changed_ = true;
+    std::atomic<bool> structure_changed_ = true;
+    std::atomic<bool> tempo_changed_ = true;
 
-    mutable std::mutex tempo_map_mutex_; // held only to copy or replace the pointer
-    mutable std::shared_ptr<const TempoMap> tempo_map_ = std::make_shared<const TempoMap>();
+    std::mutex tempo_map_mutex_; // held only to copy or replace the pointer
+    std::shared_ptr<const TempoMap> tempo_map_ = std::make_shared<const TempoMap>();
 
     bool chord_track_dirty_ = true;
     TList<MyChord*> chord_track_;

@@ -5,6 +5,7 @@
 #include "song/song.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <ranges>
 
@@ -83,26 +84,55 @@ SongFragment* SongFragment::SplitAt(int offset)
 
 // Names and colours
 
+void SongFragment::SetName(std::string_view new_name)
+{
+    constexpr size_t longest_name = 127;
+    auto is_inside_character = [&](size_t place) { return (new_name[place] & 0xC0) == 0x80; };
+
+    size_t end = std::min(new_name.size(), longest_name);
+    while (end > 0 && end < new_name.size() && is_inside_character(end))
+        end--;
+    name = new_name.substr(0, end);
+}
+
+// The prefix with the lowest number, from 1 on, that no fragment's name has.
+static PString first_free_name(const TList<SongFragment*>& fragments, std::string_view prefix)
+{
+    std::vector<bool> is_taken(fragments.Count() + 2);
+    for (const SongFragment* fragment : fragments) {
+        if (!fragment->name.StartsWith(prefix))
+            continue;
+        std::string_view digits = fragment->name.View().substr(prefix.size());
+        size_t number = 0;
+        bool is_number = std::from_chars(digits.begin(), digits.end(), number).ptr == digits.end();
+        if (is_number && !digits.starts_with('0') && number < is_taken.size())
+            is_taken[number] = true;
+    }
+    auto number = std::find(is_taken.begin() + 1, is_taken.end(), false) - is_taken.begin();
+    return PString(prefix) + std::to_string(number);
+}
+
+// The first letter that is no fragment's name; 0 when all are.
+static char first_free_letter(const TList<SongFragment*>& fragments)
+{
+    std::string letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
+    for (const SongFragment* fragment : fragments) {
+        if (fragment->name.Length() == 1)
+            std::erase(letters, fragment->name[0]);
+    }
+    return letters.empty() ? 0 : letters[0];
+}
+
 PString SongFragment::MakeUniqueChildName() const
 {
-    auto first_free = [this](const char* prefix) {
-        for (int number = 1;; number++) {
-            PString free_name = PString::Format("%s%d", prefix, number);
-            if (!HasChildNamed(free_name))
-                return free_name;
-        }
-    };
     if (depth_ == root_depth)
-        return first_free("Part ");
+        return first_free_name(children_, "Part ");
     if (depth_ == part_depth)
-        return first_free("Line ");
+        return first_free_name(children_, "Line ");
     if (depth_ != line_depth)
         return {};
-    for (char letter = 'A'; letter <= 'Z'; letter++) {
-        if (!HasChildNamed({&letter, 1}))
-            return {&letter, 1};
-    }
-    return first_free("A");
+    char letter = first_free_letter(children_);
+    return letter ? PString(&letter, 1) : first_free_name(children_, "A");
 }
 
 bool SongFragment::HasChildNamed(std::string_view searched) const
@@ -192,7 +222,7 @@ void SongFragment::ClearSelection()
     ForEach([](SongFragment& fragment) { fragment.selected = false; });
 }
 
-// What is in force. The sources are the fragments that say so, or null.
+// What is in force
 
 template <typename Predicate> const SongFragment* SongFragment::FindUpwards(Predicate says_so) const
 {

@@ -27,6 +27,8 @@ struct SongFragmentContent {
     static constexpr TimeSignature follow_host_signature{0, 255};
 
     PString name; // of a placeholder it begins with "." or "/"
+    PString text; // a free label
+    PString comment;
     uint32_t colour = 0; // ARGB; 0 = not chosen yet
     bool selected = false;
 
@@ -59,9 +61,15 @@ public:
 
     // On a chord section: a new scale, tempo or time signature begins here. Song::ApplyPendingChanges sets
     // these.
-    bool scale_changes = false;
-    bool tempo_changes = false;
-    bool signature_changes = false;
+    struct ChangeMark {
+        bool is_set = false;
+        const SongFragment* source = nullptr; // of the new value: see TempoSource
+
+        explicit operator bool() const { return is_set; }
+    };
+    ChangeMark scale_changes;
+    ChangeMark tempo_changes;
+    ChangeMark signature_changes;
 
     // The tree
 
@@ -88,6 +96,7 @@ public:
 
     // Names and colours
 
+    void SetName(std::string_view new_name); // keeps the characters that fit into 127 bytes
     PString MakeUniqueChildName() const; // "Part 3", "Line 2", "B"; empty below chord sections
     bool HasChildNamed(std::string_view searched) const;
     PString GetPath() const; // "/Part 1/Line 2/B"
@@ -103,6 +112,7 @@ public:
     // fragment.
     SongFragment* FindAt(int tick, int depth = -1);
     const SongFragment* FindAt(int tick, int depth = -1) const;
+    SongFragment* FindLeafAt(int tick) { return FindAt(tick); }
 
     // The selected chord sections, this fragment included.
     TList<SongFragment*> CollectSelected();
@@ -130,6 +140,11 @@ public:
     ChordNaming GetChordSpelling() const; // as_stored when none is set
     bool FollowsHostTempo() const;
 
+    // The fragment that defines it: this one, or the nearest around it. Null when none does.
+    const SongFragment* TempoSource() const;
+    const SongFragment* SignatureSource() const;
+    const SongFragment* ScaleSource() const;
+
     // Chords below this fragment: both change them in place
 
     // Applies voice leading to the chords, or takes it back, and remembers the mode.
@@ -142,9 +157,6 @@ private:
     friend class Song;
 
     template <typename Predicate> const SongFragment* FindUpwards(Predicate says_so) const;
-    const SongFragment* TempoSource() const;
-    const SongFragment* SignatureSource() const;
-    const SongFragment* ScaleSource() const;
     const SongFragment* ChordSource() const;
     void Adopt(SongFragment& child);
     void MakeLeaf();

@@ -75,6 +75,11 @@ void Song::RebuildScaleTrack()
     scale_track_dirty_ = false;
 }
 
+static SongFragment::ChangeMark mark_if(bool changes, const SongFragment* source)
+{
+    return {changes, changes ? source : nullptr};
+}
+
 void Song::UpdateChangeMarks()
 {
     const SongFragment* previous = nullptr;
@@ -83,14 +88,17 @@ void Song::UpdateChangeMarks()
     root_.ForEach([&](SongFragment& section) {
         if (section.Depth() != SongFragment::section_depth)
             return;
-        section.tempo_changes = !previous || section.GetTempo() != previous->GetTempo();
+        section.tempo_changes =
+            mark_if(!previous || section.GetTempo() != previous->GetTempo(), section.TempoSource());
         section.signature_changes =
-            !previous || !(section.GetTimeSignature() == previous->GetTimeSignature());
+            mark_if(!previous || section.GetTimeSignature() != previous->GetTimeSignature(),
+                section.SignatureSource());
 
         // An "Auto" scale changes with every chord: that is no mark.
         Scale new_scale = section.GetScale();
         bool has_other_source = section.ScaleSource() != scale_source;
-        section.scale_changes = !previous || (has_other_source && !new_scale.Equals(scale));
+        section.scale_changes =
+            mark_if(!previous || (has_other_source && !new_scale.Equals(scale)), section.ScaleSource());
         if (section.scale_changes)
             scale_source = section.ScaleSource();
         scale = std::move(new_scale);

@@ -27,7 +27,7 @@ public:
 
     bool IsReady() const override { return is_ready; }
     bool IsPercussion() const override { return is_percussion; }
-    bool HasGuitarVoicing() const override { return has_guitar_voicing; }
+    bool UsesGuitarVoicing() const override { return has_guitar_voicing; }
     bool TakesSecondBakedList() const override { return takes_second_baked_list; }
     const PhraseController* ExpressionController() const override { return expression; }
     void AddWaitingInstance(PhraseInstance* instance) override { waiting.push_back(instance); }

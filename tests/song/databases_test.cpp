@@ -1,4 +1,6 @@
 #include "song/databases.h"
+#include "song/files/dropped_file_cache.h"
+#include "tests/song/midi_bytes.h"
 
 #include "generators/phrase_library.h"
 #include "music/libraries.h"
@@ -45,6 +47,18 @@ TEST(Databases, LiveUntilTheLastUserIsGone)
     EXPECT_EQ(phrase_library, nullptr);
     EXPECT_EQ(find_phrase_def("Subdivision"), nullptr);
     EXPECT_TRUE(folder.Read("DB/Scales.vzSCAL").starts_with("VZCD")); // it was saved
+}
+
+TEST(DatabasesDeathTest, LetTheProcessEndWhileTheyAreLoaded)
+{
+    TempFolder folder;
+    install_libraries(folder.Path());
+    std::string path = folder.Write("song.mid", midi_file(96, {"00 90 3C 40 60 3C 00"}));
+    auto drop_and_exit = [&] {
+        load_databases(folder.Path());
+        std::exit(load_dropped_midi_file(path) ? 0 : 1);
+    };
+    EXPECT_EXIT(drop_and_exit(), testing::ExitedWithCode(0), "");
 }
 
 TEST(ThreadsDatabases, ServeManyEditorsThatOpenAndClose)

@@ -124,6 +124,9 @@ TEST_F(SongHarmony, MarksWhereSomethingChanges)
         return text;
     };
     EXPECT_EQ(marks(), "stm s-- stm -tm ");
+    EXPECT_EQ(sections_[1]->scale_changes.source, sections_[1]);
+    EXPECT_EQ(sections_[2]->signature_changes.source, sections_[2]);
+    EXPECT_EQ(sections_[3]->tempo_changes.source, &song_.Root());
 
     // An automatic scale is new with every chord, but begins only once.
     song_.Root().scale.name = "Auto";

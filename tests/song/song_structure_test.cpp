@@ -302,3 +302,66 @@ TEST_F(SongTime, TellsStretchesApartThatFollowTheHost)
     map.SetHostTempo(60);
     EXPECT_EQ(map.TicksToSamples(2048), 96000 + 192000);
 }
+
+TEST(SongStructure, GivesANewChildTheFirstFreeName)
+{
+    Song song;
+    for (const char* name :
+        {"Part 3", "Part 1", "Part 02", "Part 2b", "Part ", "Part 99999999999999999999999"})
+        song.Root().AddChild(make_fragment(0, name));
+    EXPECT_EQ(song.Root().MakeUniqueChildName(), "Part 2");
+
+    SongFragment* line = add_line(*song.Root().Children()[0], {});
+    for (int i = 0; i < 30; i++)
+        line->AddChild(make_fragment(1, line->MakeUniqueChildName().CStr()));
+    EXPECT_EQ(line->MakeUniqueChildName(), "A5");
+    line->RemoveChild(27);
+    EXPECT_EQ(line->MakeUniqueChildName(), "A2");
+    line->RemoveChild(25);
+    EXPECT_EQ(line->MakeUniqueChildName(), "Z");
+}
+
+TEST(SongStructure, CutsLongNamesBetweenCharacters)
+{
+    Song song;
+    song.SetTitle(PString(std::string(200, 'a')));
+    EXPECT_EQ(song.Title().Length(), 200);
+    EXPECT_EQ(song.Root().name.Length(), 127);
+    song.Root().SetName(std::string(126, 'a') + "ä");
+    EXPECT_EQ(song.Root().name.Length(), 126);
+}
+
+TEST(SongStructure, FindsLeavesAndWhatLiesBelowAFragment)
+{
+    Song song;
+    SongFragment* part = song.Root().AddChild(make_fragment());
+    SongFragment* lines[] = {add_line(*part, {512}), add_line(*part, {256, 256})};
+    song.ApplyPendingChanges();
+    SongFragment* section = song.Root().FindLeafAt(768);
+    EXPECT_EQ(section, lines[1]->Children()[1]);
+    EXPECT_EQ(song.Root().FindLeafAt(1024), nullptr);
+
+    TList<SongFragment*> found;
+    Song::FindFragmentInTree(section, found, *lines[0]);
+    EXPECT_TRUE(found.IsEmpty());
+    Song::FindFragmentInTree(section, found, *part);
+    EXPECT_EQ(found.LastItem(), section);
+}
+
+TEST(SongStructure, KnowsWhenItWasMade)
+{
+    EXPECT_NEAR(Song().creation_stamps.seconds, std::time(nullptr), 600);
+}
+
+TEST(SongStructure, ConvertsAtTheTempoOfTheLastEdit)
+{
+    Song song;
+    song.CreateDefaultStructure(1024, nullptr);
+    {
+        SongEdit edit(song);
+        song.Root().tempo = 90;
+        song.MarkTempoChanged();
+    }
+    EXPECT_EQ(song.TempoAt(0), 90);
+    EXPECT_EQ(song.TicksToSamples(256), 32000);
+}

@@ -67,3 +67,25 @@ static void ShowNotesToTheEditor(benchmark::State& state)
         plain.song->RenderAllTracks();
 }
 BENCHMARK(ShowNotesToTheEditor)->Arg(2000)->Arg(50000)->Unit(benchmark::kMicrosecond);
+
+// Curves of a track that go up and down once in every bar.
+static void SendCurves(benchmark::State& state)
+{
+    const int bars = static_cast<int>(state.range(0));
+    SongOfPlainNotes plain(24 * bars, 1);
+    for (int8_t controller = 1; controller <= state.range(1); controller++) {
+        MIDICCCurve curve(controller);
+        for (int half = 0; half <= 2 * bars; half++)
+            curve.InsertPointAt(half * 512, static_cast<float>(half % 2));
+        plain.track->curves.Add(std::move(curve));
+    }
+    for (auto _ : state) {
+        SongEdit edit(*plain.song);
+        plain.track->InvalidateAll();
+    }
+    state.counters["events"] = static_cast<double>(plain.track->GetEvents()->Events().size());
+}
+BENCHMARK(SendCurves)
+    ->ArgNames({"bars", "curves"})
+    ->ArgsProduct({{64, 256}, {1, 3}})
+    ->Unit(benchmark::kMillisecond);

@@ -28,7 +28,7 @@ public:
             if (--users_ > 0)
                 return;
             object_ = nullptr;
-            owner_.reset();
+            Owner().reset();
         }
         User(const User&) = delete;
         User& operator=(const User&) = delete;
@@ -38,15 +38,21 @@ private:
     static T& Create()
     {
         std::lock_guard guard(mutex_);
-        if (!owner_) {
-            owner_ = std::make_unique<T>();
-            object_.store(owner_.get(), std::memory_order_release);
+        if (!Owner()) {
+            Owner() = std::make_unique<T>();
+            object_.store(Owner().get(), std::memory_order_release);
         }
-        return *owner_;
+        return *Owner();
+    }
+
+    // The end of the process leaves it alone: a user that is static itself may end after it.
+    static std::unique_ptr<T>& Owner()
+    {
+        static auto& owner = *new std::unique_ptr<T>();
+        return owner;
     }
 
     inline static std::mutex mutex_;
-    inline static std::unique_ptr<T> owner_;
     inline static std::atomic<T*> object_ = nullptr;
     inline static int users_ = 0;
 };

@@ -3,6 +3,7 @@
 #include "framework/arithmetic.h"
 #include "framework/buffer.h"
 #include "framework/fourcc.h"
+#include "music/midi.h"
 #include "phrase/controllers/midi_controllers.h"
 #include "phrase/services.h"
 
@@ -245,17 +246,17 @@ void MIDICCCurve::Send(int tick, float value, MidiEventSink& sink) const
     uint8_t seven_bits = to_int(127 * value) & 127;
     if (kind == pitch_bend) {
         int bend = to_int(std::clamp((value - 0.5f) * 16384 + 8192, 0.0f, 16383.0f));
-        sink.AddEvent(tick, 0, 0xE0, static_cast<uint8_t>(bend >> 7), bend & 127);
+        sink.AddEvent(tick, 0, midi::pitch_bend, static_cast<uint8_t>(bend >> 7), bend & 127);
     } else if (kind == channel_pressure) {
-        sink.AddEvent(tick, 0, 0xD0, seven_bits, 0);
+        sink.AddEvent(tick, 0, midi::channel_pressure, seven_bits, 0);
     } else if (kind == polyphonic_pressure) {
-        sink.AddEvent(tick, 0, 0xA0, seven_bits, 0);
+        sink.AddEvent(tick, 0, midi::key_pressure, seven_bits, 0);
     } else if (int partner = GetValueRange().partner) {
         int fine = to_int(16383 * value);
-        sink.AddEvent(tick, 0, 0xB0, fine >> 7 & 127, kind);
-        sink.AddEvent(tick, 0, 0xB0, fine & 127, static_cast<uint8_t>(partner));
+        sink.AddEvent(tick, 0, midi::control_change, fine >> 7 & 127, kind);
+        sink.AddEvent(tick, 0, midi::control_change, fine & 127, static_cast<uint8_t>(partner));
     } else {
-        sink.AddEvent(tick, 0, 0xB0, seven_bits, kind);
+        sink.AddEvent(tick, 0, midi::control_change, seven_bits, kind);
     }
 }
 

@@ -1,6 +1,7 @@
 // How an instance is played.
 
 #include "framework/arithmetic.h"
+#include "music/midi.h"
 #include "music/ticks.h"
 #include "phrase/controllers/phrase_controller.h"
 #include "phrase/instance/phrase_instance.h"
@@ -11,10 +12,6 @@
 namespace {
 
 constexpr int key_switch_length = 32;
-
-constexpr uint8_t note_on = 0x90;
-constexpr uint8_t note_off = 0x80;
-constexpr uint8_t control_change = 0xB0;
 
 uint8_t data_byte(int value)
 {
@@ -52,9 +49,9 @@ struct Window {
     void PlayNote(int tick, int length, int key, uint8_t velocity, uint8_t off_velocity) const
     {
         if (Holds(tick))
-            sink.AddEvent(tick, length, note_on, velocity, data_byte(key));
+            sink.AddEvent(tick, length, midi::note_on, velocity, data_byte(key));
         if (Holds(tick + length))
-            sink.AddEvent(tick + length, 0, note_off, off_velocity, data_byte(key));
+            sink.AddEvent(tick + length, 0, midi::note_off, off_velocity, data_byte(key));
     }
 
     void PlayArticulation(int tick, const Articulation& articulation) const
@@ -62,7 +59,7 @@ struct Window {
         if (articulation.key >= 0)
             PlayNote(tick, key_switch_length, articulation.key, data_byte(articulation.key_velocity), 0);
         if (articulation.controller >= 0 && Holds(tick))
-            sink.AddEvent(tick, 0, control_change, data_byte(articulation.controller_value),
+            sink.AddEvent(tick, 0, midi::control_change, data_byte(articulation.controller_value),
                 data_byte(articulation.controller));
     }
 

@@ -61,7 +61,7 @@ public:
         const PhraseInstance& instance, const MyChord& chord, const Scale& scale, bool beyond_chord = false)
         : resolver_(PitchResolver::ForPhrase(chord, scale,
             Transposition(instance.transposition_mode, instance.transposition),
-            {.keep_voicing = instance.track && instance.track->HasGuitarVoicing(),
+            {.keep_voicing = instance.track && instance.track->UsesGuitarVoicing(),
                 .sound_beyond_chord = beyond_chord})),
           numbers_(number_pitch_classes(chord, scale))
     {

@@ -17,7 +17,7 @@ public:
     TrialHarmony(const PhraseInstance& instance, const MyChord* chord, const Scale& scale,
         Transposition::Mode transposition_mode)
         : chord_(chord ? *chord : MyChord::Major()), scale_(scale), mode_(transposition_mode),
-          keeps_voicing_(instance.track && instance.track->HasGuitarVoicing())
+          keeps_voicing_(instance.track && instance.track->UsesGuitarVoicing())
     {
         chord_.BuildNotes(&scale);
     }

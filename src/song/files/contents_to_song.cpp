@@ -42,6 +42,7 @@ std::shared_ptr<Song> make_imported_song(const MidiFileImport& file, const PStri
 {
     auto song = std::make_shared<Song>();
     song->SetTitle(title);
+    song->composer.MakeEmpty();
     song->CreateDefaultStructure(length, nullptr);
     set_time(song->Root(), read_stretches(file).back());
     song->MarkTempoChanged();
@@ -76,15 +77,16 @@ void follow_time_changes(Song& song, const MidiFileImport& file)
     song.MarkStructureChanged();
 }
 
-// A file may count finer than a song: then a note that is struck twice at once would silence itself.
+// A file may count finer than a song: then a note that is struck twice at once would silence itself. The
+// longer one stays, and of equally long ones the louder.
 static void join_notes_that_begin_together(PhraseNoteList& notes)
 {
     std::array<PhraseNoteEvent*, 128> last_of_key = {};
     for (PhraseNoteEvent& note : notes.events) {
         PhraseNoteEvent*& last = last_of_key[note.note];
         if (last && last->start == note.start) {
-            last->length = std::max(last->length, note.length);
-            last->level = std::max(last->level, note.level);
+            if (std::pair(note.length, note.level) > std::pair(last->length, last->level))
+                *last = note;
             note.flags |= note_to_delete;
         } else {
             last = &note;

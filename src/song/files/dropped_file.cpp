@@ -1,12 +1,11 @@
 #include "song/files/dropped_file.h"
 
+#include "music/midi.h"
 #include "music/ticks.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr int percussion_channel = 9;
 
 bool is_polyphonic(std::span<const midi_import_event> notes, int division)
 {
@@ -21,7 +20,7 @@ std::string_view kind_of(const PMIDITrackInfo& track, int division)
 {
     if (track.events.empty())
         return "Empty";
-    if (track.channel == percussion_channel)
+    if (track.channel == midi::percussion_channel)
         return "Percussion";
     if (std::ranges::all_of(track.events, [](const midi_import_event& note) { return note.length == 0; }))
         return "Probably percussion";

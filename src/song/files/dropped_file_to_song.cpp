@@ -73,13 +73,11 @@ bool is_drums(const MIDITrackInfo& track)
 
 Instrument find_instrument(const MIDITrackInfo& track)
 {
-    Instrument host;
-    host.name = "Host";
     if (!instrument_library)
-        return host;
+        return Instrument::Host();
     auto found = is_drums(track) ? instrument_library->FindInstrument("GeneralMIDI", "No Patch Change")
                                  : find_general_midi_instrument(track.program);
-    return found ? *found : host;
+    return found ? *found : Instrument::Host();
 }
 
 }
@@ -158,6 +156,8 @@ std::shared_ptr<Song> MidiImportContext::BuildSong(ImportHarmony harmony) const
             for (const auto& instance : added->Instances()) {
                 if (analyse && !drums)
                     added->ReharmonizeInstance(PitchKind::chord_tone_and_steps, *instance);
+                instance->CopyDefinitionNotes();
+                instance->events = instance->def.notes;
             }
         }
     }

@@ -65,8 +65,11 @@ private:
 
     std::vector<midi_import_event> notes_;
     int shortest_note_ = 1;
-    using KeyNotes = std::array<int, 128>; // for each key the index of the note that sounds, or none
-    std::vector<KeyNotes> sounding_; // for each record
+    struct Key {
+        int sounding = none; // the index of the note
+        bool awaits_earlier_end = false; // that note has cut another short, whose note-off may still follow
+    };
+    std::vector<std::array<Key, 128>> keys_; // for each record
 
     // For each channel, the first record of every name.
     std::array<std::unordered_map<PString, int>, 16> named_tracks_;
@@ -144,7 +147,7 @@ int ImportHooks::OpenTrack(int channel)
         return most_tracks - 1;
     }
     import_.tracks.emplace_back().channel = channel;
-    sounding_.emplace_back().fill(none);
+    keys_.emplace_back();
     size_t index = import_.tracks.size() - 1;
     Rename(index, name.IsEmpty() && joins_tracks_ ? "Track" : name);
     return static_cast<int>(index);
@@ -183,14 +186,15 @@ void ImportHooks::Mf_noteon(int channel, int key, int velocity)
     if (key > 127 || notes_.size() == most_notes)
         return;
     int track = TrackOf(channel);
-    int& sounding = sounding_[track][key];
+    auto& [sounding, awaits_earlier_end] = keys_[track][key];
     auto level = static_cast<uint8_t>(std::min(velocity, 127));
     if (sounding != none && notes_[sounding].time == Mf_tracktime) {
         notes_[sounding].velocity = std::max(notes_[sounding].velocity, level);
         return;
     }
     // An earlier track of the same record may have left a note open that starts later: it stays as it is.
-    if (sounding != none && notes_[sounding].time < Mf_tracktime)
+    awaits_earlier_end = sounding != none && notes_[sounding].time < Mf_tracktime;
+    if (awaits_earlier_end)
         notes_[sounding].length = LengthUntilNow(notes_[sounding]);
     sounding = static_cast<int>(notes_.size());
     notes_.push_back({Mf_tracktime, 0, static_cast<uint8_t>(key), level, static_cast<uint16_t>(track)});
@@ -200,7 +204,11 @@ void ImportHooks::Mf_noteoff(int channel, int key, int)
 {
     if (key > 127)
         return;
-    int& sounding = sounding_[TrackOf(channel)][key];
+    int track = TrackOf(channel);
+    auto& [sounding, awaits_earlier_end] = keys_[track][key];
+    // Many programs write a repeated note before the end of the one that it follows.
+    if (std::exchange(awaits_earlier_end, false) && notes_[sounding].time == Mf_tracktime)
+        return;
     if (sounding != none)
         notes_[sounding].length = std::max(LengthUntilNow(notes_[sounding]), shortest_note_);
     sounding = none;

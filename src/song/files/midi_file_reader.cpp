@@ -1,5 +1,7 @@
 #include "song/files/midi_file_reader.h"
 
+#include "music/midi.h"
+
 #include <algorithm>
 #include <charconv>
 #include <optional>
@@ -166,7 +168,7 @@ bool FileRun::ReadEvent()
         return true;
     }
 
-    bool has_one_byte = (running_status_ & 0xE0) == 0xC0; // program changes and channel pressure
+    bool has_one_byte = midi::has_one_data_byte(running_status_);
     int size = has_one_byte ? 1 : 2;
     if (!HasBytes(size))
         return ReportCut();

@@ -1,5 +1,8 @@
 // Songs as Standard MIDI Files: a track about the song as a whole, then one for each of its tracks.
 
+#include "song/files/song_export.h"
+
+#include "music/midi.h"
 #include "song/files/midi_file_writer.h"
 #include "song/playback/host_state.h"
 #include "song/playback/published_song.h"
@@ -63,8 +66,9 @@ void write_time_signature(TrackWriter& track, int time, TimeSignature signature)
 {
     constexpr uint8_t clocks_per_click = 24;
     constexpr uint8_t notes32_per_quarter = 8;
+    uint8_t denominator = std::has_single_bit(signature.denominator) ? signature.denominator : 4;
     const uint8_t data[] = {static_cast<uint8_t>(signature.numerator),
-        static_cast<uint8_t>(std::countr_zero(signature.denominator)), clocks_per_click, notes32_per_quarter};
+        static_cast<uint8_t>(std::countr_zero(denominator)), clocks_per_click, notes32_per_quarter};
     track.WriteMeta(time, time_signature, data);
 }
 
@@ -77,18 +81,15 @@ void write_chord(TrackWriter& track, int time, const SongFragment& section)
     track.WriteText(time, marker, name.View().substr(0, longest_text));
 }
 
-void write_song_events(PBuffer& file, Song& song)
+// Where the song leaves the tempo and the time signature that the file begins with.
+void write_changes(TrackWriter& track, Song& song, float tempo, TimeSignature signature)
 {
-    SongFragment& root = song.Root();
-    float tempo = root.GetTempo();
-    TimeSignature signature = root.GetTimeSignature();
-    TrackWriter track(file);
-    track.WriteText(0, track_name, song.Title());
-    write_time_signature(track, 0, signature);
-    write_tempo(track, 0, tempo);
+    const ExportSettings& settings = song.export_settings;
     for (const SongFragment* section :
-        root.CollectByDepth(SongFragment::section_depth, SongFragment::Placeholders::included)) {
-        int time = to_file_ticks(section->start);
+        song.Root().CollectByDepth(SongFragment::section_depth, SongFragment::Placeholders::included)) {
+        if (section->End() <= settings.from || section->start >= settings.to)
+            continue;
+        int time = to_file_ticks(std::max(section->start - settings.from, 0));
         if (section->GetTempo() != tempo) {
             tempo = section->GetTempo();
             write_tempo(track, time, tempo);
@@ -103,9 +104,6 @@ void write_song_events(PBuffer& file, Song& song)
 }
 
 // The tracks
-
-constexpr uint8_t note_off = 0x80;
-constexpr uint8_t note_on = 0x90;
 
 // What a track plays, in the time of the file. That is coarser than the song's, but every note keeps a
 // length: many programs drop notes without one.
@@ -137,9 +135,9 @@ private:
 
 void TrackMessages::Add(const MidiEventList::Event& event)
 {
-    if (event.status == note_on)
+    if (event.status == midi::note_on)
         StartNote(event);
-    else if (event.status == note_off)
+    else if (event.status == midi::note_off)
         EndNote(event.key, event.tick, event.value);
     else
         messages_.push_back({to_file_ticks(event.tick), event.status, event.key, event.value});
@@ -154,7 +152,7 @@ void TrackMessages::StartNote(const MidiEventList::Event& event)
     int time = to_file_ticks(event.tick);
     if (key.end_message >= 0)
         messages_[key.end_message].time = std::min(messages_[key.end_message].time, time);
-    messages_.push_back({time, note_on, event.key, event.value});
+    messages_.push_back({time, midi::note_on, event.key, event.value});
     key.sounds = true;
     key.start = event.tick;
 }
@@ -166,7 +164,7 @@ void TrackMessages::EndNote(int note, int song_tick, uint8_t velocity)
         return;
     int time = std::max(to_file_ticks(song_tick), to_file_ticks(key.start) + 1);
     key.end_message = static_cast<int>(messages_.size());
-    messages_.push_back({time, note_off, static_cast<uint8_t>(note), velocity});
+    messages_.push_back({time, midi::note_off, static_cast<uint8_t>(note), velocity});
 }
 
 void TrackMessages::EndNotes(int song_tick)
@@ -179,49 +177,96 @@ void TrackMessages::Write(TrackWriter& track, int channel)
 {
     std::ranges::stable_sort(messages_, {}, &Message::time);
     for (const Message& message : messages_) {
-        bool has_one_byte = message.status == 0xC0 || message.status == 0xD0; // program, channel pressure
+        bool has_one_byte = midi::has_one_data_byte(message.status);
         const uint8_t data[] = {message.data1, message.data2};
         track.WriteMessage(
             message.time, message.status, channel, std::span(data).first(has_one_byte ? 1 : 2));
     }
 }
 
-void write_track_events(PBuffer& file, Track& track, int song_length)
+// Null when none is to be written.
+Track* find_exported_track(const Song& song, int position)
 {
-    if (track.IsMuted() || track.index == Track::never_muted_by_solo)
-        return;
-    TrackMessages messages;
-    for (const MidiEventList::Event& event : track.GetEvents()->Events()) {
-        if (event.tick < song_length)
-            messages.Add(event);
-    }
-    messages.EndNotes(song_length - 1);
+    if (song.export_settings.track != ExportSettings::all_tracks)
+        return song.FindTrackByIndex(song.export_settings.track);
+    Track* track = song.GetTrack(position);
+    return track && !track->IsMuted() && track->index != Track::never_muted_by_solo ? track : nullptr;
+}
 
-    TrackWriter writer(file);
-    writer.WriteText(0, track_name, track.GetDisplayName());
-    messages.Write(writer, track.instrument.channel);
+std::vector<MidiEventList::Event> exported_events(Track& track, const ExportSettings& settings)
+{
+    if (!settings.marked_only)
+        return track.GetEvents()->Events();
+    MidiEventList marked;
+    track.RenderMarked(marked);
+    return separate_notes(marked.Events());
 }
 
 // The file
 
-void write_midi_file(PBuffer& file, Song& song)
+// The caller holds the song.
+void write_chunks(
+    PBuffer& file, int track_count, float tempo, Song* song, const PString& title, TimeSignature signature)
 {
     constexpr uint8_t format = 1;
-    int track_count = song.Tracks().Count() + 1;
+    int chunk_count = track_count + 1;
     file.WriteBytes("MThd", 4);
-    file.WriteBytes(std::to_array<uint8_t>({0, 0, 0, 6, 0, format, static_cast<uint8_t>(track_count >> 8),
-        static_cast<uint8_t>(track_count), 0, file_ticks_per_quarter}));
-    auto write_track = [&](auto write_events) {
+    file.WriteBytes(std::to_array<uint8_t>({0, 0, 0, 6, 0, format, static_cast<uint8_t>(chunk_count >> 8),
+        static_cast<uint8_t>(chunk_count), 0, file_ticks_per_quarter}));
+    smf_write_track(file, [&] {
+        TrackWriter track(file);
+        track.WriteText(0, track_name, title);
+        write_time_signature(track, 0, signature);
+        write_tempo(track, 0, tempo);
+        if (song)
+            write_changes(track, *song, tempo, signature);
+        return 0;
+    });
+    for (int position = 0; position < track_count; position++) {
         smf_write_track(file, [&] {
-            write_events();
+            if (song)
+                song->WriteTrackEvents(position, file);
             return 0;
         });
-    };
-    write_track([&] { write_song_events(file, song); });
-    for (Track* track : song.Tracks())
-        write_track([&] { write_track_events(file, *track, song.Root().length); });
+    }
 }
 
+}
+
+void Song::WriteTrackEvents(int position, PBuffer& file)
+{
+    std::lock_guard guard(mutex_);
+    Track* track = find_exported_track(*this, position);
+    if (!track)
+        return;
+    const ExportSettings& settings = export_settings;
+    TrackMessages messages;
+    for (MidiEventList::Event event : exported_events(*track, settings)) {
+        if (event.tick < settings.from || event.tick >= settings.to)
+            continue;
+        event.tick -= settings.from;
+        messages.Add(event);
+    }
+    messages.EndNotes(settings.to - settings.from - 1);
+
+    TrackWriter writer(file);
+    writer.WriteText(0, track_name, track->GetDisplayName());
+    messages.Write(writer, track->instrument.channel);
+}
+
+int write_midi_file(const PString& path, int track_count, float tempo, Song* song, const PString& title,
+    TimeSignature signature)
+{
+    PBuffer file;
+    {
+        std::unique_lock<std::recursive_mutex> guard; // not while the disk works
+        if (song) {
+            guard = std::unique_lock(song->Mutex());
+            song->ApplyPendingChanges();
+        }
+        write_chunks(file, track_count, tempo, song, title, signature);
+    }
+    return file.WriteFile(path);
 }
 
 int Song::ExportMidiFile(const PString& path)
@@ -230,7 +275,8 @@ int Song::ExportMidiFile(const PString& path)
     {
         std::lock_guard guard(mutex_); // not while the disk works
         ApplyPendingChanges();
-        write_midi_file(file, *this);
+        export_settings = {.to = root_.length};
+        write_chunks(file, tracks_.Count(), root_.GetTempo(), this, title_, root_.GetTimeSignature());
     }
     return file.WriteFile(path);
 }

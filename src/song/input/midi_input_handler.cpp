@@ -1,19 +1,9 @@
 #include "song/input/midi_input_handler.h"
 
+#include "music/midi.h"
 #include "platform/clock.h"
 #include "song/instruments/soundfont_player.h"
 #include "song/playback/preview_notes.h"
-
-static constexpr uint8_t note_off = 0x80;
-static constexpr uint8_t note_on = 0x90;
-static constexpr uint8_t control_change = 0xB0;
-static constexpr uint8_t channel_pressure = 0xD0;
-static constexpr uint8_t pitch_bend = 0xE0;
-
-static constexpr uint8_t kind_of(uint8_t status)
-{
-    return status & 0xF0;
-}
 
 RTMidiEventHandler::RTMidiEventHandler() : thread_("MIDI input", [this] { Run(); })
 {
@@ -38,14 +28,14 @@ void RTMidiEventHandler::HandleShortMessage(uint32_t message)
         .time_us = platform::steady_us()};
     if (HandleTransport(event))
         return;
-    if (kind_of(event.status) == note_on && event.data2 == 0)
-        event.status ^= note_on ^ note_off;
+    if (midi::kind_of(event.status) == midi::note_on && event.data2 == 0)
+        event.status ^= midi::note_on ^ midi::note_off;
     {
         std::lock_guard guard(input_mutex_);
-        if (kind_of(event.status) == note_on) {
+        if (midi::kind_of(event.status) == midi::note_on) {
             held_notes_.set(event.data1);
             held_count_++;
-        } else if (kind_of(event.status) == note_off) {
+        } else if (midi::kind_of(event.status) == midi::note_off) {
             held_notes_.reset(event.data1);
             held_count_--;
         }
@@ -113,11 +103,11 @@ void RTMidiEventHandler::Play(const Event& event)
 {
     std::lock_guard guard(instrument_mutex_);
     EndNotes(sounding_notes_ & ~event.held_notes, event.data2);
-    if (!instrument_ || event.is_used || kind_of(event.status) == note_off)
+    if (!instrument_ || event.is_used || midi::kind_of(event.status) == midi::note_off)
         return;
-    if (kind_of(event.status) == note_on)
+    if (midi::kind_of(event.status) == midi::note_on)
         sounding_notes_.set(event.data1);
-    Send(kind_of(event.status), event.data1, event.data2);
+    Send(midi::kind_of(event.status), event.data1, event.data2);
 }
 
 void RTMidiEventHandler::EndNotes(std::bitset<128> notes, uint8_t velocity)
@@ -125,7 +115,7 @@ void RTMidiEventHandler::EndNotes(std::bitset<128> notes, uint8_t velocity)
     for (uint8_t note = 0; notes.any(); note++) {
         if (!notes[note])
             continue;
-        Send(note_off, note, velocity);
+        Send(midi::note_off, note, velocity);
         notes.reset(note);
         sounding_notes_.reset(note);
     }
@@ -140,15 +130,15 @@ void RTMidiEventHandler::Send(uint8_t status, uint8_t data1, uint8_t data2)
         return;
     }
     switch (status) {
-    case note_on:
+    case midi::note_on:
         rt_preview_note_on(channel, data1, data2);
         break;
-    case note_off:
+    case midi::note_off:
         rt_preview_note_off(channel, data1, data2);
         break;
-    case control_change:
-    case channel_pressure:
-    case pitch_bend:
+    case midi::control_change:
+    case midi::channel_pressure:
+    case midi::pitch_bend:
         rt_preview_message(status, channel, data1, data2);
         break;
     }

@@ -1,5 +1,7 @@
 #include "song/input/midi_input_recording.h"
 
+#include "music/midi.h"
+
 MidiInputRecording::MidiInputRecording(RTMidiEventHandler& input, Content content)
     : input_(input), content_(content)
 {
@@ -15,8 +17,8 @@ std::vector<MidiInputRecording::Message> MidiInputRecording::Messages() const
 void MidiInputRecording::Record(const RTMidiEventHandler::Event& event)
 {
     std::lock_guard guard(mutex_);
-    bool is_note_on = event.status >> 4 == 9;
-    bool is_note_off = event.status >> 4 == 8;
+    bool is_note_on = midi::kind_of(event.status) == midi::note_on;
+    bool is_note_off = midi::kind_of(event.status) == midi::note_off;
     if (is_note_off && !held_notes_[event.data1]) // it began before
         return;
     if (!is_note_on && !is_note_off && (content_ == notes || messages_.empty()))

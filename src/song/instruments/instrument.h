@@ -4,6 +4,7 @@
 
 #include <memory>
 
+struct LoadedPluginInfo;
 struct LoadedSoundFont;
 
 // What plays a track's notes: a MIDI channel of the host, a program of a SoundFont, or audio. A plain value:
@@ -12,6 +13,13 @@ struct LoadedSoundFont;
 struct Instrument {
     enum Kind { midi = 0, sound_font = 2, audio = 3 }; // midi goes to the host
     static constexpr int percussion_function = 8;
+
+    // A SoundFont on one of these ports plays on a channel that is kept for previews: 31 on the first port,
+    // down to 26 on the last.
+    static constexpr int first_preview_port = static_cast<int>(0xFFFF1001);
+    static constexpr int last_preview_port = static_cast<int>(0xFFFF1006);
+
+    static Instrument Host(); // sends its MIDI to the music host
 
     PString name;
     Kind kind = midi;
@@ -29,4 +37,7 @@ struct Instrument {
     // Copies the other instrument, but keeps its own channel and port. Loads a SoundFont when nobody
     // has it yet, and selects the program there.
     void Assign(const Instrument& source);
+
+    // The plug-in that plays it, if one is loaded: see InstrumentManager.
+    const LoadedPluginInfo* GetLoadedPlugin() const;
 };

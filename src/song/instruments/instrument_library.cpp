@@ -8,8 +8,7 @@ InstrumentDB::InstrumentDB(const PString& folder)
 {
     UseFolder(folder, "vzINST");
     auto host = std::make_unique<DatabaseItem>();
-    auto instrument = std::make_shared<Instrument>();
-    instrument->name = "Host";
+    auto instrument = std::make_shared<Instrument>(Instrument::Host());
     host->name = instrument->name;
     host->payload = std::move(instrument);
     host->file = FileIndexOf("Plug-in Host");
@@ -86,11 +85,20 @@ static PString stored_sound_font(const Instrument& instrument, const PString& li
     return sound_font_path(name, library_path) == instrument.file_path ? name : instrument.file_path;
 }
 
+void InstrumentDB::AddPluginLine(const PString& path, const DatabaseItem& item, const PropertyList& record)
+{
+    PString file_name = path.View().substr(path.View().find_last_of("/\\") + 1);
+    plugin_lines_.try_emplace(
+        file_name, PluginLine{path, GetItemFileTitle(item), TaggedRecord(record.RecordText())});
+}
+
 ItemResult InstrumentDB::ParseItem(DatabaseItem& item, const PropertyList& record)
 {
     PString text;
-    if (record.GetText("vstiplugin", text) == 0) // the line says where a plug-in lies
+    if (record.GetText("vstiplugin", text) == 0) {
+        AddPluginLine(text, item, record);
         return ItemResult::skip;
+    }
     Database2::ParseItem(item, record);
     auto instrument = std::make_shared<Instrument>();
     if (record.GetText("name", instrument->name) != 0)
@@ -134,11 +142,29 @@ bool InstrumentDB::WriteItem(const DatabaseItem& item, PropertyList& record)
     record.AddInt("function", instrument.function);
     if (item.group >= 0)
         record.AddString("group2", GroupPathAt(item.group));
-    WriteAttributes(item, record,
-        {"name", "kind", "_program", "category", "function", "_chord", "_lowestnote", "_highestnote",
-            "_polyphony", "_bending", "_wave", "_envlength", "_file", "_chunk", "_chunkchn", "_bank",
-            "_midibankmsb", "_midibanklsb", "_note", "group2", "group"});
+    DatabaseItem others;
+    others.record = item.record;
+    StripKeys(others.record);
+    WriteAttributes(others, record, {"group2", "group"});
     return true;
+}
+
+void InstrumentDB::StripKeys(TaggedRecord& record)
+{
+    for (const char* key : {"name", "kind", "_program", "category", "function", "_chord", "_lowestnote",
+             "_highestnote", "_polyphony", "_bending", "_wave", "_envlength", "_file", "_chunk", "_chunkchn",
+             "_bank", "_midibankmsb", "_midibanklsb", "_note"}) {
+        record.RemoveKey(key);
+        record.RemoveKey(PString("_") + key); // property lists read it as the same
+    }
+}
+
+void InstrumentDB::WriteItemRecord(DatabaseItem& item)
+{
+    LockGuard guard(*this);
+    PropertyList fields({}, PropertyList::Mode::build);
+    WriteItem(item, fields);
+    item.record.Parse(fields.RecordText());
 }
 
 void InstrumentDB::WriteHeader(PropertyList& file)

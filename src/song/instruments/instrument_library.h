@@ -37,10 +37,30 @@ public:
     // "instkind": 1 MIDI, 2 SoundFont, 8 audio.
     bool ItemPropertyText(const DatabaseItem& item, std::string_view key, PString& text) const override;
 
+    // Lines of library files that say where an instrument plug-in lies, by its file name: the first line for
+    // each. Hold the library's lock while you read them.
+    struct PluginLine {
+        PString path;
+        PString group; // the title of the library file
+        TaggedRecord record;
+    };
+    const std::map<PString, PluginLine, LessNoCase>& PluginLines() const { return plugin_lines_; }
+
+    // Takes the fields that describe an instrument out of a record, and leaves the user's own.
+    static void StripKeys(TaggedRecord& record);
+
+    // Brings the item's record up to date with its instrument.
+    void WriteItemRecord(DatabaseItem& item);
+
 protected:
     ItemResult ParseItem(DatabaseItem& item, const PropertyList& record) override;
     bool WriteItem(const DatabaseItem& item, PropertyList& record) override;
     void WriteHeader(PropertyList& file) override;
+
+private:
+    void AddPluginLine(const PString& path, const DatabaseItem& item, const PropertyList& record);
+
+    std::map<PString, PluginLine, LessNoCase> plugin_lines_;
 };
 
 // Null while no libraries are loaded.

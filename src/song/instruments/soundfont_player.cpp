@@ -1,5 +1,7 @@
 #include "song/instruments/soundfont_player.h"
 
+#include "music/midi.h"
+
 #include <algorithm>
 #include <fluidsynth.h>
 
@@ -90,19 +92,19 @@ void SoundFontPlayer::Play(uint8_t status, int channel, uint8_t data1, uint8_t d
 {
     fluid_synth_t* engine = synthesizer_->engine.get();
     switch (status) {
-    case 0x80:
+    case midi::note_off:
         fluid_synth_noteoff(engine, channel, data1);
         break;
-    case 0x90:
+    case midi::note_on:
         fluid_synth_noteon(engine, channel, data1, data2);
         break;
-    case 0xB0:
+    case midi::control_change:
         fluid_synth_cc(engine, channel, data1, data2);
         break;
-    case 0xD0:
+    case midi::channel_pressure:
         fluid_synth_channel_pressure(engine, channel, data1);
         break;
-    case 0xE0:
+    case midi::pitch_bend:
         fluid_synth_pitch_bend(engine, channel, data2 * 128 + data1);
         break;
     }

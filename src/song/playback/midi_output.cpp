@@ -7,7 +7,11 @@ void MidiOutput::NoteOn(int offset, const Note& note, uint8_t velocity, int leng
     bool has_room_for_end = messages_.Count() + notes_.Count() + 1 < capacity;
     if (!has_room_for_end || !notes_.Add(note))
         return;
-    Add({.offset = offset, .note_length = length, .status = note_on, .data1 = note.key, .data2 = velocity},
+    Add({.offset = offset,
+            .note_length = length,
+            .status = midi::note_on,
+            .data1 = note.key,
+            .data2 = velocity},
         note.channel);
 }
 
@@ -17,7 +21,7 @@ void MidiOutput::NoteOff(int offset, const Note& note, uint8_t velocity)
     if (found == notes_.end())
         return;
     notes_.RemoveAt(static_cast<int>(found - notes_.begin()));
-    Add({.offset = offset, .status = note_off, .data1 = note.key, .data2 = velocity}, note.channel);
+    Add({.offset = offset, .status = midi::note_off, .data1 = note.key, .data2 = velocity}, note.channel);
 }
 
 void MidiOutput::Send(int offset, const MidiChannel& channel, uint8_t status, uint8_t data1, uint8_t data2)

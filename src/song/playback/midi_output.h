@@ -1,8 +1,10 @@
 #pragma once
 
 #include "framework/fixed_array.h"
+#include "music/midi.h"
 #include "song/playback/midi_event.h"
 
+#include <algorithm>
 #include <span>
 
 class SoundFontPlayer;
@@ -22,7 +24,13 @@ struct MidiChannel {
 // sent at once, no note hangs.
 class MidiOutput {
 public:
-    static constexpr int capacity = 8192; // messages that wait, together with notes that sound
+    // Notes that sound together: every key of the host's 16 channels and of the 32 of SoundFonts.
+    static constexpr int most_notes = (16 + 32) * 128;
+
+    // Messages that wait, together with notes that sound: all of them may end and begin again at once.
+    static constexpr int capacity = 3 * most_notes + 1;
+
+    static constexpr uint8_t velocity_of_stop = 64; // of note-offs that cut a note short
 
     // Offsets are samples of the host's block. This one sends as early in the block as possible.
     static constexpr int at_once = 0;
@@ -46,13 +54,21 @@ public:
     // Ends the sounding notes for which `ends(note)` is true.
     template <typename Predicate> void EndNotes(int offset, uint8_t velocity, Predicate ends)
     {
+        EndSurplusNotes(offset, velocity, [&](const Note& note) { return ends(note) ? 0 : most_notes; });
+    }
+
+    // Of equal notes that sound, the first `allowed(note)` go on and the others end.
+    template <typename Count> void EndSurplusNotes(int offset, uint8_t velocity, Count allowed)
+    {
         int kept = 0;
         for (const Note& note : notes_) {
-            if (ends(note))
-                Add({.offset = offset, .status = note_off, .data1 = note.key, .data2 = velocity},
-                    note.channel);
-            else
+            int count = allowed(note);
+            if (count > kept
+                || (count > 0 && count > std::count(notes_.begin(), notes_.begin() + kept, note)))
                 notes_[kept++] = note;
+            else
+                Add({.offset = offset, .status = midi::note_off, .data1 = note.key, .data2 = velocity},
+                    note.channel);
         }
         notes_.Truncate(kept);
     }
@@ -64,10 +80,6 @@ public:
     void Write(int earliest, int& count, std::span<MidiEvent> events);
 
 private:
-    static constexpr uint8_t note_on = 0x90;
-    static constexpr uint8_t note_off = 0x80;
-    static constexpr int most_notes = 1024; // that sound together
-
     struct Message {
         int offset = 0;
         int note_length = 0;

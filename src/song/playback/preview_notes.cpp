@@ -1,14 +1,11 @@
 #include "song/playback/preview_notes.h"
 
+#include "music/midi.h"
 #include "song/instruments/instrument.h"
 #include "song/playback/audio_transport.h"
 #include "song/playback/sequencer.h"
 
 #include <algorithm>
-
-static constexpr uint8_t note_off = 0x80;
-static constexpr uint8_t note_on = 0x90;
-static constexpr uint8_t control_change = 0xB0;
 
 // Calls back with the transport that is meant, if there is one.
 template <typename Schedule> static void schedule_on(AudioTransport* transport, Schedule schedule)
@@ -36,12 +33,12 @@ void rt_preview_message(uint8_t status, int channel, int data1, int data2, Audio
 
 void rt_preview_note_on(int channel, int note, int velocity, AudioTransport* transport)
 {
-    rt_preview_message(note_on, channel, note, std::max(velocity, 1), transport);
+    rt_preview_message(midi::note_on, channel, note, std::max(velocity, 1), transport);
 }
 
 void rt_preview_note_off(int channel, int note, int velocity, AudioTransport* transport)
 {
-    rt_preview_message(note_off, channel, note, std::max(velocity, 1), transport);
+    rt_preview_message(midi::note_off, channel, note, std::max(velocity, 1), transport);
 }
 
 void rt_send_all_notes_off(const Instrument& instrument, int channel, AudioTransport* transport)
@@ -54,7 +51,7 @@ void rt_send_all_notes_off(const Instrument& instrument, int channel, AudioTrans
     schedule_on(transport, [&](RTSequencer& sequencer, int64_t now, int) {
         for (uint8_t controller : {all_notes_off, all_sound_off}) {
             sequencer.ScheduleMidi({.time = now,
-                .status = control_change,
+                .status = midi::control_change,
                 .channel = static_cast<uint8_t>(channel),
                 .data1 = controller,
                 .port = instrument.port});
@@ -72,14 +69,14 @@ void rt_schedule_preview_note(float tempo, const Instrument& instrument, int cha
     schedule_on(transport, [&](RTSequencer& sequencer, int64_t now, int sample_rate) {
         double samples = static_cast<double>(length) * 15 * sample_rate / (tempo * 64);
         rt_event event = {.time = now + std::max<int64_t>(static_cast<int64_t>(samples), 1),
-            .status = note_off,
+            .status = midi::note_off,
             .channel = static_cast<uint8_t>(channel),
             .data1 = static_cast<uint8_t>(std::clamp(note, 0, 127)),
             .port = instrument.port};
         if (!sequencer.ScheduleMidi(event)) // first the end: a note without one would hang
             return;
         event.time = now;
-        event.status = note_on;
+        event.status = midi::note_on;
         event.data2 = static_cast<uint8_t>(velocity == 0 ? usual_velocity : std::clamp(velocity, 1, 127));
         sequencer.ScheduleMidi(event);
     });

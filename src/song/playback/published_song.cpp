@@ -1,5 +1,7 @@
 #include "song/playback/published_song.h"
 
+#include "music/midi.h"
+
 #include <algorithm>
 
 TrackEvents::TrackEvents(std::vector<Event> events) : events_(std::move(events)), places_(events_.size())
@@ -36,14 +38,15 @@ const TrackEvents::Event* TrackEvents::LastBefore(int tick, const Event& like) c
     return later == first ? nullptr : &events_[*(later - 1)];
 }
 
-bool PublishedSong::HoldsNote(int tick, const MidiChannel& channel, int key) const
+int PublishedSong::CountHeldNotes(int tick, const MidiChannel& channel, int key) const
 {
-    const TrackEvents::Event note = {.status = 0x90, .key = static_cast<uint8_t>(key)};
-    return std::ranges::any_of(tracks, [&](const Track& track) {
+    const TrackEvents::Event note = {.status = midi::note_on, .key = static_cast<uint8_t>(key)};
+    auto holds_it = [&](const Track& track) {
         const TrackEvents::Event* last =
             track.channel == channel ? track.events->LastBefore(tick, note) : nullptr;
-        return last && last->status == 0x90;
-    });
+        return last && last->status == midi::note_on;
+    };
+    return static_cast<int>(std::ranges::count_if(tracks, holds_it));
 }
 
 const TrackEvents::Event* PublishedSong::ValueBefore(

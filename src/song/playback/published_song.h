@@ -62,7 +62,8 @@ struct PublishedSong {
         bool operator==(const Track&) const = default;
     };
 
-    bool HoldsNote(int tick, const MidiChannel& channel, int key) const; // over the tick, or up to it
+    // How many tracks hold that key over the tick, or up to it.
+    int CountHeldNotes(int tick, const MidiChannel& channel, int key) const;
 
     // What the controller of that channel was set to last before the tick, or null.
     const TrackEvents::Event* ValueBefore(

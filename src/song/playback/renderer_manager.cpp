@@ -4,8 +4,6 @@
 #include "song/playback/sequencer.h"
 #include "song/playback/song_renderer.h"
 
-static constexpr uint8_t velocity_of_stop = 64;
-
 RTSongRendererManager::RTSongRendererManager() : sequencer_(std::make_shared<RTSequencer>())
 {
     sent_players_.Send(std::make_unique<Players>());
@@ -52,10 +50,11 @@ const RTSongRendererManager::Players& RTSongRendererManager::TakePlayers()
     return *sent_players_.Receive([this](const Players* old, const Players& newer) {
         if (!old)
             return;
-        output_.EndNotes(MidiOutput::at_once, velocity_of_stop, [&](const MidiOutput::Note& note) {
-            return std::ranges::none_of(
-                newer, [&](const Player& player) { return player.renderer.get() == note.owner; });
-        });
+        output_.EndNotes(
+            MidiOutput::at_once, MidiOutput::velocity_of_stop, [&](const MidiOutput::Note& note) {
+                return std::ranges::none_of(
+                    newer, [&](const Player& player) { return player.renderer.get() == note.owner; });
+            });
     });
 }
 
@@ -101,7 +100,7 @@ void RTSongRendererManager::RenderBlocks(
         silences_all |= player.renderer->BeginBlock(block, output_, *sequencer_);
     }
     if (silences_all)
-        output_.EndNotes(MidiOutput::at_once, velocity_of_stop, [](const MidiOutput::Note&) { return true; });
+        EndAllNotes(MidiOutput::at_once);
     for (const Player& player : players)
         player.renderer->RenderBlock(output_);
     SendDueEvents(clock, offset, frames);
@@ -112,6 +111,20 @@ void RTSongRendererManager::RenderBlocks(
     tempo_jump_ = false;
     begins_round_ = false;
     limit_ = INT64_MAX;
+}
+
+void RTSongRendererManager::AllNotesOff(int offset, int& count, std::span<MidiEvent> events)
+{
+    if (!transport_)
+        return;
+    output_.BeginBlock(transport_->clock - offset);
+    EndAllNotes(offset);
+    output_.Write(offset, count, events);
+}
+
+void RTSongRendererManager::EndAllNotes(int offset)
+{
+    output_.EndNotes(offset, MidiOutput::velocity_of_stop, [](const MidiOutput::Note&) { return true; });
 }
 
 void RTSongRendererManager::SendDueEvents(int64_t clock, int offset, int frames)

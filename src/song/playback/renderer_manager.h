@@ -38,6 +38,10 @@ public:
     void RenderBlocks(
         bool playing, int64_t position, int offset, int frames, int& count, std::span<MidiEvent> events);
 
+    // Ends every note of every renderer, at that offset of the host's block, and appends what is to be sent.
+    // The songs play on.
+    void AllNotesOff(int offset, int& count, std::span<MidiEvent> events);
+
     // The tempo map of the song that follows the host, to compute the positions of the next block with. Null
     // without a song. `has_changed` says that the map differs from that of the last call, by a new tempo of
     // the host or by an edit: then compute the position anew and call MarkTempoJump.
@@ -61,6 +65,7 @@ private:
 
     const Players& TakePlayers();
     float HostTempo() const;
+    void EndAllNotes(int offset);
     void SendDueEvents(int64_t clock, int offset, int frames);
 
     std::shared_ptr<RTSequencer> sequencer_;

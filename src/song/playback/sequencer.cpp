@@ -1,13 +1,12 @@
 #include "song/playback/sequencer.h"
 
 #include "framework/threads/timer_thread.h"
+#include "music/midi.h"
 #include "platform/clock.h"
 
 #include <bit>
 #include <cstdio>
 
-static constexpr uint8_t note_off = 0x80;
-static constexpr uint8_t note_on = 0x90;
 static constexpr uint8_t all_notes_off = 0; // no MIDI status: it becomes a note-off for each sounding note
 
 RTSequencer::RTSequencer() = default;
@@ -17,7 +16,7 @@ RTSequencer::~RTSequencer() = default;
 
 bool RTSequencer::ScheduleMidi(const rt_event& event)
 {
-    bool ends_notes = event.status == note_off || event.status == all_notes_off;
+    bool ends_notes = event.status == midi::note_off || event.status == all_notes_off;
     Place place = ClaimSlot(ends_notes ? capacity : capacity - kept_for_note_offs);
     if (place == no_place)
         return false;
@@ -63,12 +62,21 @@ bool RTSequencer::CollectDue(int64_t limit, rt_event& event)
             return true; // and there may be more
         queue_.RemoveAt(0);
         FreeSlot(first);
-        if (event.status == note_on)
+        if (event.status == midi::note_on)
             RememberNote(event);
         if (event.status != all_notes_off)
             return true;
     }
     return false;
+}
+
+void RTSequencer::Reset()
+{
+    TakePosted();
+    for (Place place : queue_)
+        FreeSlot(place);
+    queue_.MakeEmpty();
+    drop_count_++;
 }
 
 void RTSequencer::TakePosted()
@@ -117,7 +125,7 @@ bool RTSequencer::EndNextNote(const rt_event& notes_off, rt_event& event)
     if (!sounding || sounding->notes.none())
         return false;
     event = notes_off;
-    event.status = note_off;
+    event.status = midi::note_off;
     while (!sounding->notes[event.data1])
         event.data1++;
     sounding->notes.reset(event.data1);

@@ -41,6 +41,9 @@ public:
     // The audio thread: takes out the next event that is due before the limit. False when there is none.
     bool CollectDue(int64_t limit, rt_event& event);
 
+    // Drops all that waits, note-offs and callbacks too. On the audio thread, or while no block is rendered.
+    void Reset();
+
     // Before there is a transport the sequencer keeps time by itself and calls back, on a thread that starts
     // with the first call. Times are microseconds since then. Without a callback, all that waits is dropped
     // at that time. False when there is a transport, or no thread to be had.

@@ -1,5 +1,6 @@
 #include "song/playback/song_renderer.h"
 
+#include "music/midi.h"
 #include "song/playback/host_state.h"
 #include "song/playback/midi_output.h"
 #include "song/playback/sequencer.h"
@@ -8,9 +9,6 @@
 
 #include <algorithm>
 
-static constexpr uint8_t note_on = 0x90;
-static constexpr uint8_t note_off = 0x80;
-static constexpr uint8_t velocity_of_stop = 64;
 static constexpr uint8_t velocity_of_loop_end = 0;
 
 RTSongRenderer::RTSongRenderer(std::shared_ptr<Song> song, Role role) : is_preview_(role == Role::preview)
@@ -96,6 +94,12 @@ int RTSongRenderer::LoopEnd() const
     return settings_.loop_end;
 }
 
+bool RTSongRenderer::Loops() const
+{
+    std::lock_guard guard(settings_mutex_);
+    return settings_.loop;
+}
+
 void RTSongRenderer::ClearCallbacks()
 {
     std::lock_guard guard(callback_mutex_);
@@ -178,9 +182,11 @@ void RTSongRenderer::GoOnWith(const PublishedSong& old, const PublishedSong& new
     if (!is_running_)
         return;
     int tick = position_.NextTick();
-    output.EndNotes(MidiOutput::at_once, velocity_of_stop, [&](const MidiOutput::Note& note) {
-        return note.owner == this && !newer.HoldsNote(tick, note.channel, note.key);
-    });
+    output.EndSurplusNotes(
+        MidiOutput::at_once, MidiOutput::velocity_of_stop, [&](const MidiOutput::Note& note) {
+            return note.owner == this ? newer.CountHeldNotes(tick, note.channel, note.key)
+                                      : MidiOutput::most_notes;
+        });
     for (const PublishedSong::Track& track : newer.tracks) {
         if (std::ranges::find(old.tracks, track) != old.tracks.end())
             continue;
@@ -201,7 +207,7 @@ bool RTSongRenderer::BeginBlock(const Block& block, MidiOutput& output, RTSequen
     starts_ = false;
     bool silences_all = block.follows_host ? FollowHost() : PlayPreview(sequencer);
     if (starts_)
-        EndNotes(MidiOutput::at_once, velocity_of_stop, output);
+        EndNotes(MidiOutput::at_once, MidiOutput::velocity_of_stop, output);
     return silences_all;
 }
 
@@ -294,7 +300,8 @@ void RTSongRenderer::RenderBlock(MidiOutput& output)
     }
     bool is_at_end = position_.NextTick() >= range.end;
     if (is_at_end && position_.SampleOf(map, range.end) < block_.position + block_.frames)
-        EndNotes(OffsetOf(range.end), range.loops ? velocity_of_loop_end : velocity_of_stop, output);
+        EndNotes(
+            OffsetOf(range.end), range.loops ? velocity_of_loop_end : MidiOutput::velocity_of_stop, output);
 }
 
 // Sets controllers and programs to what they were there.
@@ -316,9 +323,9 @@ void RTSongRenderer::SendEvents(const PlayPosition::Stretch& stretch, MidiOutput
              ++event) {
             int offset = OffsetOf(event->tick);
             MidiOutput::Note note = {this, track.channel, event->key};
-            if (event->status == note_on)
+            if (event->status == midi::note_on)
                 output.NoteOn(offset, note, event->value, SampleCount(*event));
-            else if (event->status == note_off)
+            else if (event->status == midi::note_off)
                 output.NoteOff(offset, note, event->value);
             else
                 output.Send(offset, track.channel, event->status, event->key, event->value);

@@ -44,7 +44,9 @@ public:
     void SetRange(int loop_start, int loop_end, AtEnd at_end); // playing goes on where it is
 
     bool IsPlaying() const { return playing_run_ != 0; } // until it is stopped or comes to its end
+    int StartTick() const { return start_tick_; } // where playing starts, or started over
     int LoopEnd() const;
+    bool Loops() const;
     int SongTick() const { return song_tick_; } // as of the last block
 
     // The audio thread calls these (and Stop calls on_finish), so they may do no more than post a message.

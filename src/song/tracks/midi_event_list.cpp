@@ -1,11 +1,28 @@
 #include "song/tracks/midi_event_list.h"
 
+#include "music/midi.h"
 #include "phrase/controllers/curve.h"
 
 #include <algorithm>
+#include <array>
 
-static constexpr uint8_t note_on = 0x90;
-static constexpr uint8_t note_off = 0x80;
+// The kind of the curves that send such a message.
+static int curve_kind_of(const MidiEventList::Event& event)
+{
+    constexpr int no_curve = INT_MAX;
+    switch (event.status) {
+    case midi::control_change:
+        return event.key;
+    case midi::pitch_bend:
+        return MIDICCCurve::pitch_bend;
+    case midi::channel_pressure:
+        return MIDICCCurve::channel_pressure;
+    case midi::key_pressure:
+        return MIDICCCurve::polyphonic_pressure;
+    default:
+        return no_curve;
+    }
+}
 
 void MidiEventList::Clear()
 {
@@ -17,25 +34,22 @@ void MidiEventList::Clear()
 
 void MidiEventList::AddEvent(int tick, int length, uint8_t status, uint8_t value, uint8_t key)
 {
-    bool goes_first = status == note_off && tick < last_tick_;
+    bool goes_first = status == midi::note_off && tick < last_tick_;
     last_tick_ = std::max(last_tick_, tick);
     const Added added = {{tick, length, status, key, value}, goes_first ? -next_order_ : next_order_};
     next_order_++;
-    if (status == note_on || status == note_off) {
+    if (status == midi::note_on || status == midi::note_off)
         notes_.push_back(added);
-        return;
-    }
-    auto place = controllers_.end();
-    while (place != controllers_.begin() && place[-1].event.tick > tick) // curves send in order
-        --place;
-    controllers_.insert(place, added);
+    else
+        controllers_.emplace_hint(controllers_.end(), std::pair(curve_kind_of(added.event), tick), added);
 }
 
 std::vector<MidiEventList::Event> MidiEventList::Events() const
 {
     std::vector<Added> all = notes_;
-    all.insert(all.end(), controllers_.begin(), controllers_.end());
-    std::ranges::sort(all, [](const Added& a, const Added& b) {
+    for (const auto& [place, added] : controllers_)
+        all.push_back(added);
+    std::ranges::stable_sort(all, [](const Added& a, const Added& b) {
         return a.event.tick != b.event.tick ? a.event.tick < b.event.tick : a.order < b.order;
     });
     std::vector<Event> events;
@@ -45,28 +59,34 @@ std::vector<MidiEventList::Event> MidiEventList::Events() const
     return events;
 }
 
-static bool is_of_kind(const MidiEventList::Event& event, int8_t kind)
-{
-    switch (kind) {
-    case MIDICCCurve::pitch_bend:
-        return event.status == 0xE0;
-    case MIDICCCurve::channel_pressure:
-        return event.status == 0xD0;
-    case MIDICCCurve::polyphonic_pressure:
-        return event.status == 0xA0;
-    default:
-        return kind >= 0 && event.status == 0xB0 && event.key == kind;
-    }
-}
-
 void MidiEventList::RemoveControllerEvents(int8_t kind, int from, int to)
 {
-    auto tick_of = [](const Added& added) { return added.event.tick; };
-    auto first = std::ranges::lower_bound(controllers_, from, {}, tick_of);
-    auto last = std::ranges::upper_bound(controllers_, to, {}, tick_of);
-    if (first < last) {
-        auto kept =
-            std::remove_if(first, last, [=](const Added& added) { return is_of_kind(added.event, kind); });
-        controllers_.erase(kept, last);
+    if (from <= to)
+        controllers_.erase(controllers_.lower_bound({kind, from}), controllers_.upper_bound({kind, to}));
+}
+
+std::vector<MidiEventList::Event> separate_notes(const std::vector<MidiEventList::Event>& events)
+{
+    std::vector<MidiEventList::Event> played;
+    played.reserve(events.size());
+    std::array<int, 128> sounding; // where the key's note-on is
+    sounding.fill(-1);
+    for (const MidiEventList::Event& event : events) {
+        bool is_start = event.status == midi::note_on;
+        if (is_start || event.status == midi::note_off) {
+            int& index = sounding[event.key & 127];
+            MidiEventList::Event* last = index >= 0 ? &played[index] : nullptr;
+            bool is_twin = is_start && last && last->tick == event.tick;
+            bool is_late_end = !is_start && !(last && last->tick + last->length == event.tick);
+            if (is_twin || is_late_end)
+                continue;
+            if (is_start && last) {
+                last->length = event.tick - last->tick;
+                played.push_back({event.tick, 0, midi::note_off, event.key, last->value});
+            }
+            index = is_start ? static_cast<int>(played.size()) : -1;
+        }
+        played.push_back(event);
     }
+    return played;
 }

@@ -4,6 +4,7 @@
 
 #include <climits>
 #include <cstdint>
+#include <map>
 #include <vector>
 
 // The MIDI messages of a track in order of time. The channel is the track's and joins when they are sent.
@@ -26,7 +27,7 @@ public:
     int Count() const { return static_cast<int>(notes_.size() + controllers_.size()); }
     void Clear();
 
-    // Events may be added in any order.
+    // Events may be added in any order, at little cost.
     void AddEvent(int tick, int length, uint8_t status, uint8_t value, uint8_t key) override;
 
     void RemoveControllerEvents(int8_t kind, int from, int to) override;
@@ -38,7 +39,11 @@ private:
     };
 
     std::vector<Added> notes_; // as they came
-    std::vector<Added> controllers_; // all others, in order of time
+    std::multimap<std::pair<int, int>, Added> controllers_; // all others, by the kind of their curve and tick
     int last_tick_ = INT_MIN;
     int next_order_ = 1;
 };
+
+// The last note of a phrase may still sound when the next one begins with the same. So a note ends where its
+// key is played again, and of those that begin together only the first is played.
+std::vector<MidiEventList::Event> separate_notes(const std::vector<MidiEventList::Event>& events);

@@ -91,7 +91,7 @@ int Song::RenderRange(int from, int to, InstrumentKinds kinds)
         if (!kinds.Has(track->instrument.kind))
             continue;
         MidiEventList& list = track->event_lists_[event_list_index_];
-        track->RenderRange(from, to, list);
+        track->RenderRange(from, to, list, Track::Filter::of_song);
         count += list.Count();
     }
     return count;

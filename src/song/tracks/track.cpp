@@ -2,6 +2,7 @@
 
 #include "framework/arithmetic.h"
 #include "framework/text_variables.h"
+#include "music/midi.h"
 #include "music/progressions/progression.h"
 #include "song/instruments/instrument_library.h"
 #include "song/instruments/soundfont_player.h"
@@ -20,20 +21,15 @@ static ui_hcl_color colour_of_track(int index)
 
 static Instrument first_instrument()
 {
-    if (instrument_library)
-        return *instrument_library->FindInstrument();
-    Instrument host;
-    host.name = "Host";
-    return host;
+    return instrument_library ? *instrument_library->FindInstrument() : Instrument::Host();
 }
 
 static int find_channel(const Song* song, const Instrument& instrument, const Track* track)
 {
-    constexpr int percussion_channel = 9;
     bool is_drum_kit = instrument.kind == Instrument::midi && instrument.file_path.IsEmpty()
         && instrument.function & Instrument::percussion_function;
     if (is_drum_kit)
-        return percussion_channel;
+        return midi::percussion_channel;
     return song ? song->FindFreeChannel(instrument.kind, track) : 0;
 }
 
@@ -57,6 +53,10 @@ Track::Track(Song* in_song, int track_index, const Instrument* played)
     else
         expression_variation_describe(*controller);
     controllers.Add(std::move(controller));
+    if (instrument.kind != Instrument::audio) {
+        phrase_envelope.name = "Track Phrase Envelope";
+        phrase_envelope.AddParameter({.caption = "Envelope Segments"}).automation.SetPoints({});
+    }
 }
 
 void Track::SetInstrument(const Instrument* new_instrument)

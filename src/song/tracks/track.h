@@ -15,6 +15,7 @@
 #include "song/instruments/instrument.h"
 #include "song/tracks/midi_event_list.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -71,7 +72,10 @@ public:
     // How chords are voiced for phrases that have no voicing of their own. By default each chord keeps its
     // voicing.
     PhraseInstance::Voicing voicing;
-    std::unique_ptr<PhraseController> phrase_envelope; // null: instances follow the song's
+
+    // The pitch that automatically transposed phrases follow, in place of the song's global one.
+    PhraseController phrase_envelope;
+    bool uses_own_envelope = false;
 
     // Phrases, in order of position
 
@@ -110,8 +114,15 @@ public:
     void InvalidateAll() override; // this track and all others of the song
     void Render(); // what the phrase editor shows; Song::PrepareTracks does what is played
 
+    // The MIDI notes that were rendered last lie between these. Both are PhraseInstance::no_pitch_yet when
+    // there were none.
+    int lowest_note = 64;
+    int highest_note = 64;
+
+    enum class Filter { none, of_song }; // see Song::instance_filter
+
     // The events of [from, to), rendered first where needed. The program and the like go with tick 0.
-    void RenderRange(int from, int to, MidiEventList& list);
+    void RenderRange(int from, int to, MidiEventList& list, Filter filter = Filter::none);
     void RenderMarked(MidiEventList& list); // those of the marked instances
     const MidiEventList& GetEventList() const; // what Song::RenderRange filled last
     std::shared_ptr<const TrackEvents> GetEvents(); // all, for playing
@@ -129,7 +140,7 @@ public:
 
     bool IsReady() const override { return is_rendered_; }
     bool IsPercussion() const override { return type == percussion; }
-    bool HasGuitarVoicing() const override;
+    bool UsesGuitarVoicing() const override;
     bool TakesSecondBakedList() const override { return ghost_takes_final_notes; }
     const PhraseController* ExpressionController() const override;
     void AddWaitingInstance(PhraseInstance* instance) override;
@@ -148,6 +159,7 @@ private:
     void LinkConnectingInstances();
     void SyncGhostInstances();
 
+    void ForgetNoteRange();
     void RenderInvalidated();
     void RenderWaitingInstances();
     void RenderInstances(const TList<PhraseInstance*>& instances);
@@ -170,6 +182,10 @@ private:
     bool needs_channel_ = false;
     float volume_ = 1;
 };
+
+// Hears that a track that has changed is about to render the ticks [from, to). One for the process: set it
+// before any song is rendered.
+inline std::function<void(int from, int to, Track& track)> render_progress_hook;
 
 // Makes a phrase independent: it gets its own copy of what it took from its parent.
 void release_from_parent(PhraseInstance& instance);

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-bool Track::HasGuitarVoicing() const
+bool Track::UsesGuitarVoicing() const
 {
     return voicing.source == PhraseInstance::own_voicing
         && voicing.kind == PhraseInstance::Voicing::for_guitar;
@@ -55,7 +55,7 @@ controller_parameters* Track::PrepareRenderContext(PhraseInstance* instance, int
     context_.SetDefaultHarmony();
     context_.phrase_position = instance->position;
     context_.phrase_length = instance->GetRootLength();
-    context_.option_records.Add({fourcc("Guit"), HasGuitarVoicing()});
+    context_.option_records.Add({fourcc("Guit"), UsesGuitarVoicing()});
     if (!song)
         return &context_;
     context_.chord_override = &song->ChordTrack();

@@ -1,12 +1,10 @@
 // Track's way from its phrases to MIDI events. TrackRenderer makes the notes of each phrase for it.
 
+#include "music/midi.h"
 #include "song/playback/published_song.h"
 #include "song/song.h"
 #include "song/tracks/track.h"
 #include "song/tracks/track_renderer.h"
-
-#include <algorithm>
-#include <array>
 
 // While a track is rendered it stays dirty: what that changes is part of it.
 void Track::InvalidateAll()
@@ -17,10 +15,20 @@ void Track::InvalidateAll()
         track->InvalidateAll();
 }
 
+void Track::ForgetNoteRange()
+{
+    lowest_note = highest_note = PhraseInstance::no_pitch_yet;
+}
+
 void Track::RenderInvalidated()
 {
     if (!is_dirty_)
         return;
+    if (type != audio) {
+        if (render_progress_hook)
+            render_progress_hook(0, snap_to_grid_up(song->Root().length, ticks_per_quarter), *this);
+        ForgetNoteRange();
+    }
     SortInstances();
     TList<PhraseInstance*> all;
     for (const auto& instance : instances_)
@@ -51,6 +59,7 @@ void Track::Render()
     if (ghost_source)
         song->PrepareTracks(); // gives it the phrases to show
     SortInstances();
+    ForgetNoteRange();
     TrackRenderer renderer(*this);
     for (const auto& instance : instances_)
         renderer.RenderEditorNotes(*instance);
@@ -61,18 +70,18 @@ void Track::Render()
 static void send_program(int program, MidiEventSink& sink)
 {
     if (program != 0)
-        sink.AddEvent(0, 0, 0xC0, 0, static_cast<uint8_t>(program - 1) & 127);
+        sink.AddEvent(0, 0, midi::program_change, 0, static_cast<uint8_t>(program - 1) & 127);
 }
 
 static void send_start_key_switch(const Articulation& start, MidiEventSink& sink)
 {
     constexpr int key_length = 32;
     if (start.key >= 0) {
-        sink.AddEvent(0, key_length, 0x90, start.key_velocity & 127, start.key);
-        sink.AddEvent(key_length, 0, 0x80, 0, start.key);
+        sink.AddEvent(0, key_length, midi::note_on, start.key_velocity & 127, start.key);
+        sink.AddEvent(key_length, 0, midi::note_off, 0, start.key);
     }
     if (start.controller >= 0)
-        sink.AddEvent(0, 0, 0xB0, start.controller_value & 127, start.controller);
+        sink.AddEvent(0, 0, midi::control_change, start.controller_value & 127, start.controller);
 }
 
 template <typename Predicate> void Track::Emit(int from, int to, MidiEventList& list, Predicate takes)
@@ -91,9 +100,12 @@ template <typename Predicate> void Track::Emit(int from, int to, MidiEventList& 
     }
 }
 
-void Track::RenderRange(int from, int to, MidiEventList& list)
+void Track::RenderRange(int from, int to, MidiEventList& list, Filter filter)
 {
-    Emit(from, to, list, [](const PhraseInstance&) { return true; });
+    InstanceFilter taken = filter == Filter::of_song && song ? song->instance_filter : InstanceFilter::all;
+    Emit(from, to, list, [=](const PhraseInstance& instance) {
+        return taken == InstanceFilter::all || instance.marked == (taken == InstanceFilter::marked);
+    });
 }
 
 void Track::RenderMarked(MidiEventList& list)
@@ -104,34 +116,6 @@ void Track::RenderMarked(MidiEventList& list)
 const MidiEventList& Track::GetEventList() const
 {
     return event_lists_[song ? song->event_list_index_ : 0];
-}
-
-// The last note of a phrase may still sound when the next one begins with the same. So a note ends where its
-// key is played again, and of those that begin together only the first is played.
-static std::vector<TrackEvents::Event> separate_notes(const std::vector<TrackEvents::Event>& events)
-{
-    std::vector<TrackEvents::Event> played;
-    played.reserve(events.size());
-    std::array<int, 128> sounding; // where the key's note-on is
-    sounding.fill(-1);
-    for (const TrackEvents::Event& event : events) {
-        bool is_start = event.status == 0x90;
-        if (is_start || event.status == 0x80) {
-            int& index = sounding[event.key & 127];
-            TrackEvents::Event* last = index >= 0 ? &played[index] : nullptr;
-            bool is_twin = is_start && last && last->tick == event.tick;
-            bool is_late_end = !is_start && !(last && last->tick + last->length == event.tick);
-            if (is_twin || is_late_end)
-                continue;
-            if (is_start && last) {
-                last->length = event.tick - last->tick;
-                played.push_back({event.tick, 0, 0x80, event.key, last->value});
-            }
-            index = is_start ? static_cast<int>(played.size()) : -1;
-        }
-        played.push_back(event);
-    }
-    return played;
 }
 
 std::shared_ptr<const TrackEvents> Track::GetEvents()

@@ -85,6 +85,8 @@ void TrackRenderer::Render(const TList<PhraseInstance*>& instances)
         if (std::exchange(instance->needs_track_variations, false))
             Finish(*instance);
     }
+    if (needs_note_range_)
+        FindNoteRange();
 }
 
 // The next phrase may take its notes from this one: then this one comes first, and is rendered again when it
@@ -131,6 +133,7 @@ void TrackRenderer::RenderOnce(PhraseInstance& instance, const PhraseInstance* n
         if (controller->flags & PhraseController::runs_last)
             controller->Run(instance, context);
     }
+    instance.MergePitchRange(PhraseInstance::List::events, track_.lowest_note, track_.highest_note);
 }
 
 // False when there was nothing to run.
@@ -157,8 +160,31 @@ void TrackRenderer::VaryTrack()
     const controller_parameters& context = PrepareContext(first, nullptr);
     VariationRange range = {track_.Instances(), std::min(first.position, 0), longest_song};
     for (DeepPtr<PhraseController>& controller : track_.controllers) {
-        if (controller->flags & PhraseController::track_wide)
-            controller->RunOnRange(range, context);
+        if (!(controller->flags & PhraseController::track_wide)
+            || controller->flags & PhraseController::bypassed)
+            continue;
+        controller->RunOnRange(range, context);
+        if (controller->flags & PhraseController::shifts_note_range)
+            ShiftNoteRange(controller->note_range_shift);
+        needs_note_range_ |= (controller->flags & PhraseController::changes_note_range) != 0;
+    }
+}
+
+void TrackRenderer::ShiftNoteRange(int semitones)
+{
+    if (track_.lowest_note == PhraseInstance::no_pitch_yet)
+        return;
+    track_.lowest_note += semitones;
+    track_.highest_note += semitones;
+}
+
+// After the phrases are finished: each knows its own range then.
+void TrackRenderer::FindNoteRange()
+{
+    track_.ForgetNoteRange();
+    for (const auto& instance : track_.Instances()) {
+        if (instance->events_range.lowest <= instance->events_range.highest)
+            instance->MergePitchRange(PhraseInstance::List::events, track_.lowest_note, track_.highest_note);
     }
 }
 
@@ -206,7 +232,7 @@ void TrackRenderer::Transpose(PhraseInstance& instance, std::span<const HarmonyS
     const MyChord* chord = &harmony[0].chord;
     const Scale* scale = &harmony[0].scale;
     const PhraseController& envelope =
-        track_.phrase_envelope ? *track_.phrase_envelope : *track_.song->global_phrase_envelope;
+        track_.uses_own_envelope ? track_.phrase_envelope : *track_.song->global_phrase_envelope;
     float pitch = envelope.GetParameterValue(0, instance.position);
 
     switch (instance.auto_transpose_mode) {
@@ -315,7 +341,7 @@ void TrackRenderer::RenderEditorNotes(PhraseInstance& instance)
     instance.GenerateWithParents(&PrepareContext(instance, next));
 
     std::span<const HarmonySegment> harmony = HarmonyUnder(instance);
-    bool for_guitar = track_.HasGuitarVoicing();
+    bool for_guitar = track_.UsesGuitarVoicing();
     if (for_guitar || std::ranges::any_of(harmony, has_voicing)) {
         own_harmony_.assign(harmony.begin(), harmony.end());
         for (auto& [start, chord, scale] : own_harmony_) {
@@ -328,4 +354,5 @@ void TrackRenderer::RenderEditorNotes(PhraseInstance& instance)
     }
     instance.ResolveNotes(harmony, PhraseInstance::List::editor_notes);
     apply_default_expression(instance.editor_notes);
+    instance.MergePitchRange(PhraseInstance::List::editor_notes, track_.lowest_note, track_.highest_note);
 }

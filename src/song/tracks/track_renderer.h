@@ -29,6 +29,8 @@ private:
     bool Vary(PhraseInstance& instance, const controller_parameters& context);
     void VaryTrack();
     void Finish(PhraseInstance& instance);
+    void ShiftNoteRange(int semitones);
+    void FindNoteRange();
 
     PhraseInstance* FindNext(PhraseInstance& instance) const;
     const controller_parameters& PrepareContext(PhraseInstance& instance, const PhraseInstance* next);
@@ -44,4 +46,5 @@ private:
     std::vector<HarmonySegment> own_harmony_; // of a phrase that differs from the song
     MyChord held_chord_; // without notes when the written ones are played
     bool has_ghosts_ = false;
+    bool needs_note_range_ = false; // a variation of the whole track has changed it
 };

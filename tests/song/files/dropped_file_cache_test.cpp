@@ -165,3 +165,18 @@ TEST(ThreadsDroppedMidiFiles, ServeManyWindows)
     for (std::thread& window : windows)
         window.join();
 }
+
+TEST_F(DroppedMidiFiles, HaveTheirNotesInEveryListOfTheirPhrases)
+{
+    for (ImportHarmony harmony : {ImportHarmony::none, ImportHarmony::analysed}) {
+        auto song = Drop({"00 90 3C 40 60 3C 00 00 3E 40 60 3E 00", "60 99 24 40 30 24 00"}, harmony);
+        EXPECT_EQ(song->composer, "");
+        for (int track : {0, 1}) {
+            const PhraseInstance& phrase = PhraseOf(*song, track);
+            for (const PhraseNoteList* list : {&phrase.events, &phrase.editor_notes}) {
+                EXPECT_EQ(notes_text(*list), track == 0 ? "60 62" : "36");
+                EXPECT_EQ(list->length, 512);
+            }
+        }
+    }
+}

@@ -35,6 +35,8 @@ TEST(MidiFileImport, PairsNotes)
         {96, "00 90 3C 40 00 3C 00", " 60@0+1*64"}, // the shortest note
         {480, "00 90 3C 40 00 3C 00", " 60@0+2*64"},
         {96, "00 90 3C 40 30 3C 50 30 3C 00", " 60@0+48*64 60@48+48*80"}, // repeated while it sounds
+        {96, "00 90 3C 40 30 3C 50 00 3C 00 20 3C 00", " 60@0+48*64 60@48+32*80"}, // before the earlier end
+        {96, "00 90 3C 40 30 3C 50 00 3C 00 00 3C 00 20 3C 00", " 60@0+48*64 60@48+1*80"},
         {96, "00 90 3C 50 00 3C 64 10 3C 00", " 60@0+16*100"},
         {96, "00 90 3C 64 00 3C 50 10 3C 00", " 60@0+16*100"},
         {96, "00 80 3C 40", ""},
@@ -182,10 +184,17 @@ TEST(MidiFileImport, FollowsTheTempoAndTheMetreOfTheFile)
 // A file may count finer than a song.
 TEST(MidiFileImport, JoinsNotesThatBeginTogetherInTheSong)
 {
-    std::string file = midi_file(960, {"00 90 3C 64 01 3C 00 01 3C 7F 01 3C 00 00 3C 01 87 3D 3C 00"});
-    const PhraseNoteList notes = import_bytes(file).BuildSong()->GetTrack(0)->Instances().at(0)->def.notes;
-    EXPECT_EQ(to_text(notes), "C4:0+256");
-    EXPECT_EQ(notes.events[0].level, 127);
+    const std::pair<const char*, int> levels[] = {
+        {"00 90 3C 69 00 3C 00 00 3C 52 87 40 3C 00", 82}, // the first has no length
+        {"00 90 3C 64 01 3C 00 01 3C 7F 01 3C 00 00 3C 01 87 3D 3C 00", 1},
+        {"00 90 3C 40 00 3C 00 00 3C 70 00 3C 00 00 3C 50 00 3C 00", 112}, // equally long
+    };
+    for (auto [events, level] : levels) {
+        auto song = import_bytes(midi_file(960, {events})).BuildSong();
+        const PhraseNoteList& notes = song->GetTrack(0)->Instances().at(0)->def.notes;
+        EXPECT_EQ(to_text(notes), level == 112 ? "C4:0+1" : "C4:0+256");
+        EXPECT_EQ(notes.events[0].level, level) << events;
+    }
 }
 
 TEST(MidiFileImport, TurnsTimesIntoSongTicks)

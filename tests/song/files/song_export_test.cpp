@@ -1,3 +1,5 @@
+#include "song/files/song_export.h"
+
 #include "song/playback/host_state.h"
 #include "tests/song/midi_bytes.h"
 #include "tests/song/midi_text.h"
@@ -149,4 +151,44 @@ TEST(SongExport, GivesBackTheNotesOfAFile)
     std::string exported = export_song(*import_bytes(file).BuildSong());
     EXPECT_EQ(to_text(import_bytes(exported)), to_text(import_bytes(file)));
     EXPECT_EQ(import_bytes(exported).tempo, 150);
+}
+
+TEST(SongExport, WritesWhatTheSettingsChoose)
+{
+    SongWithTrack made;
+    Song& song = made.song;
+    Track* other = made.AddTrack();
+    made.track->name = "A";
+    other->name = "B";
+    other->mute = true;
+    add_instance(*made.track, 0, 2048, "C4:1024+512 D4:1536+256");
+    add_instance(*made.track, 2048, 1024, "E4:0+1024")->marked = true;
+    add_instance(*other, 0, 1024, "F4:0+256");
+    song.Root().tempo = 120;
+    song.Root().FindAt(1024)->tempo = 60;
+    song.Root().FindAt(3072)->tempo = 30;
+
+    TempFolder folder;
+    auto write = [&](const ExportSettings& settings) {
+        song.export_settings = settings;
+        EXPECT_EQ(write_midi_file(folder / "part.mid", 1, 120, &song, "Part", {4, 4}), 0);
+        return MidiText(folder.Read("part.mid")).tracks;
+    };
+    EXPECT_EQ(write({.from = 1280, .to = 2304}),
+        (std::vector<std::string>{"name=Part metre@0=4/4 tempo@0=500000 tempo@0=1000000 tempo@288=500000",
+            "name=A on62@96:127 off62@192:127 on64@288:127 off64@383:0"}));
+    EXPECT_EQ(write({.marked_only = true}).at(1), "name=A on64@768:127 off64@1152:127");
+    EXPECT_EQ(write({.track = other->index}).at(1), "name=B on65@0:127 off65@96:127");
+    EXPECT_EQ(write({.track = 7}).at(1), "");
+
+    EXPECT_TRUE(MidiText(export_song(song)).tracks.at(1).starts_with("name=A on60@384")); // all again
+    EXPECT_EQ(song.export_settings.to, 4096);
+}
+
+TEST(SongExport, WritesAFileWithoutASong)
+{
+    TempFolder folder;
+    EXPECT_EQ(write_midi_file(folder / "empty.mid", 1, 100, nullptr, "Empty", {6, 5}), 0);
+    EXPECT_EQ(MidiText(folder.Read("empty.mid")).tracks,
+        (std::vector<std::string>{"name=Empty metre@0=6/4 tempo@0=600000", ""}));
 }

@@ -129,3 +129,27 @@ TEST(GeneralMidi, NamesItsPrograms)
     EXPECT_STREQ(general_midi_program_name(128), "No PRG");
     EXPECT_STREQ(general_midi_program_name(-1), "No PRG");
 }
+
+TEST_F(InstrumentLibrary, KeepsTheFirstLineForEachPlugIn)
+{
+    Load("Synths.vzINST",
+        "vstiplugin=\"/a/Lead.so\"; maker=Me;\r\nvstiplugin=\"/b/LEAD.SO\";\r\nvstiplugin=\"Pad.so\";\r\n");
+    ASSERT_EQ(library_.PluginLines().size(), 2u);
+    const InstrumentDB::PluginLine& line = library_.PluginLines().at("lead.so");
+    EXPECT_EQ(line.path, "/a/Lead.so");
+    EXPECT_EQ(line.group, "Synths");
+    EXPECT_EQ(line.record.GetValue("maker"), "Me");
+    EXPECT_EQ(library_.Items().Count(), 1);
+    EXPECT_EQ(Instrument::Host().GetLoadedPlugin(), nullptr);
+}
+
+TEST_F(InstrumentLibrary, BringsARecordUpToDate)
+{
+    Load("Synths.vzINST", "name=\"Lead\"; kind=MIDI; _program=80; _wave=2; mood=dark;\r\n");
+    DatabaseItem& item = *library_.FindItem("Lead");
+    static_cast<Instrument*>(item.payload.get())->program = 5;
+    library_.WriteItemRecord(item);
+    EXPECT_EQ(item.record.GetText(), "name=Lead; kind=MIDI; _program=5; function=0; mood=dark; ");
+    InstrumentDB::StripKeys(item.record);
+    EXPECT_EQ(item.record.GetText(), "mood=dark; ");
+}

@@ -156,3 +156,20 @@ TEST_F(SoundFonts, FollowTheirTracks)
     EXPECT_GT(Listen(1000), 0.001f);
     EXPECT_EQ(Track(nullptr, 2, &track.instrument).instrument.channel, 0);
 }
+
+TEST_F(SoundFonts, PlayPreviewsOnTheirOwnChannels)
+{
+    Instrument piano;
+    piano.kind = Instrument::sound_font;
+    piano.file_path = sound_font_path;
+    for (auto [port, channel] :
+        {std::pair(0xFFFF1000, 4), {0xFFFF1001, 31}, {0xFFFF1003, 29}, {0xFFFF1006, 26}, {0xFFFF1007, 4}}) {
+        Instrument preview;
+        preview.channel = 4;
+        preview.port = static_cast<int>(port);
+        preview.Assign(piano);
+        EXPECT_EQ(preview.channel, channel);
+    }
+    Schedule(0, note_on, 29);
+    EXPECT_GT(Listen(2000), 0.001f);
+}

@@ -116,7 +116,7 @@ public:
         int tick = host_.manager.HostTempoMap(has_changed)->FirstTickFrom(host_.position);
         for (auto [note, count] : sounding_) {
             auto [channel, key] = note;
-            bool is_written = host_.is_playing && song_->HoldsNote(tick, {channel}, key);
+            bool is_written = host_.is_playing && song_->CountHeldNotes(tick, {channel}, key) > 0;
             ASSERT_TRUE(count == 0 || is_written || channel >= preview_channel) << channel << " " << key;
         }
     }

@@ -144,3 +144,14 @@ TEST(ThreadsRTSequencer, KeepsTimeByItselfUntilThereIsATransport)
     sequencer.FollowTransport(); // at once
     EXPECT_FALSE(sequencer.ScheduleAt(0, fail, nullptr));
 }
+
+TEST(RTSequencer, IsEmptyAfterAReset)
+{
+    RTSequencer sequencer;
+    sequencer.ScheduleMidi(event(100, note_on, 1));
+    collect(sequencer, 0);
+    while (sequencer.ScheduleMidi(event(100, note_off, 2))) { }
+    sequencer.Reset();
+    EXPECT_TRUE(sequencer.ScheduleMidi(event(100, note_on, 3)));
+    EXPECT_EQ(collect(sequencer, 1000), "on3@100 ");
+}

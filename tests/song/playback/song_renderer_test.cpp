@@ -315,3 +315,46 @@ TEST(SongRendererAudio, MixesAudioTracksAndFadesOutAfterAStop)
     EXPECT_NEAR(output[3], 1.25f + 0.25f * 0.9f, 1e-6f);
     EXPECT_EQ(output[80], 1.25f) << "after 40 frames";
 }
+
+TEST_F(SongRenderer, EndsOneOfTwoEqualNotesWhenItsTrackFallsSilent)
+{
+    auto renderer = host.Add(make_song(bar, {melody(), melody()}), Role::main_song, this);
+    host.is_playing = true;
+    host.RenderUntil(1000, 500);
+    renderer->Publish(make_song(bar, {melody()}));
+    host.RenderUntil(20000, 500);
+    EXPECT_EQ(host.TakeText(), "90,60@0 90,60@0 80,60@1000 80,60@18000");
+}
+
+TEST_F(SongRenderer, PlaysEveryKeyOfEveryChannelAtOnce)
+{
+    std::vector<TrackEvent> events;
+    for (uint8_t key = 0; key < 128; key++)
+        add_note(events, 0, 256, key);
+    std::vector<PublishedSong::Track> tracks;
+    for (int channel = 0; channel < 16; channel++)
+        tracks.push_back(make_track(channel, events));
+    host.Add(make_song(bar, tracks), Role::main_song, this);
+    host.is_playing = true;
+    host.RenderUntil(1000, 500);
+    EXPECT_EQ(host.sent.size(), 2048u);
+    host.RenderUntil(25000, 500);
+    EXPECT_EQ(host.sent.size(), 4096u);
+}
+
+TEST_F(SongRenderer, GoesOnAfterAllNotesOff)
+{
+    auto preview = AddPreview(make_song(bar, {melody()}));
+    preview->PlayFrom(256, 0, bar, AtEnd::loop);
+    EXPECT_EQ(preview->StartTick(), 256);
+    EXPECT_TRUE(preview->Loops());
+    host.RenderUntil(1000, 500);
+
+    MidiEvent events[2];
+    int count = 0;
+    host.manager.AllNotesOff(7, count, events);
+    ASSERT_EQ(count, 1);
+    EXPECT_EQ(std::tuple(events[0].delta_frames, events[0].status, events[0].data1), std::tuple(7, 0x80, 61));
+    host.RenderUntil(25000, 500);
+    EXPECT_EQ(host.TakeText(), "90,61@0 90,62@24000");
+}

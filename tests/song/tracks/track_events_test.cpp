@@ -2,6 +2,7 @@
 #include "phrase/controllers/phrase_controller.h"
 #include "tests/music/shipped_libraries.h"
 #include "tests/song/track_text.h"
+#include "transforms/variation.h"
 
 #include <gtest/gtest.h>
 
@@ -283,8 +284,11 @@ TEST_F(TrackRendering, TransposesPhrasesByWhatLiesBefore)
     phrase->auto_transpose_mode = PhraseInstance::highest_note_on_envelope;
     track->InvalidateAll();
     EXPECT_EQ(Notes(phrase), "50");
-    track->phrase_envelope = std::make_unique<PhraseController>();
-    track->phrase_envelope->AddParameter({.flags = ParameterDescription::constant, .value = 55});
+    EXPECT_EQ(track->phrase_envelope.name, "Track Phrase Envelope");
+    track->phrase_envelope.parameters[0].automation.InsertPointAt(0, 55.0f);
+    track->InvalidateAll();
+    EXPECT_EQ(Notes(phrase), "50");
+    track->uses_own_envelope = true;
     phrase->auto_transpose_mode = PhraseInstance::average_on_envelope;
     track->InvalidateAll();
     EXPECT_EQ(Notes(phrase), "55");
@@ -414,4 +418,61 @@ TEST_F(TrackRendering, KeepsTheTwoLastRangesOfASong)
     EXPECT_EQ(song.RenderRange(256, 512), 0) << "nothing old is left after an edit";
     EXPECT_EQ(song.RenderRange(0, 256, {.sound_font = true}), 0);
     EXPECT_EQ(song.RenderRange(0, 256, {.midi = true}), 2) << "of other tracks";
+}
+
+TEST_F(TrackRendering, KnowsItsLowestAndHighestNote)
+{
+    auto range = [&] { return std::pair(track->lowest_note, track->highest_note); };
+    auto rendered_range = [&] {
+        track->InvalidateAll();
+        song.PrepareTracks();
+        return range();
+    };
+    EXPECT_EQ(range(), std::pair(64, 64));
+    EXPECT_EQ(rendered_range(), std::pair(255, 255));
+    add_instance(*track, 0, bar, "C4:0+64 G4:64+64");
+    add_instance(*track, bar, bar, "A3:0+64");
+    EXPECT_EQ(rendered_range(), std::pair(57, 67));
+
+    PhraseController& variation = *track->controllers.Add(std::make_unique<PhraseController>());
+    variation.process_range = [](PhraseController& self, VariationRange& phrases,
+                                  const controller_parameters&) {
+        phrases.instances[0]->events.events[1].note = 90;
+        self.note_range_shift = 3;
+    };
+    variation.flags = PhraseController::track_wide | PhraseController::shifts_note_range;
+    EXPECT_EQ(rendered_range(), std::pair(60, 70));
+    variation.flags = PhraseController::track_wide | PhraseController::changes_note_range;
+    EXPECT_EQ(rendered_range(), std::pair(57, 90));
+    track->Render();
+    EXPECT_EQ(range(), std::pair(57, 67)); // as the editor shows them
+}
+
+TEST_F(TrackRendering, ReportsItsProgress)
+{
+    std::string reports;
+    render_progress_hook = [&](int from, int to, Track& rendered) {
+        reports += PString::Format("%d: %d-%d ", rendered.index, from, to);
+    };
+    AddTrack();
+    song.PrepareTracks();
+    song.PrepareTracks();
+    render_progress_hook = nullptr;
+    EXPECT_EQ(reports, "1: 0-4096 2: 0-4096 ");
+}
+
+TEST_F(TrackRendering, TakesThePhrasesThatTheSongsFilterLetsThrough)
+{
+    add_instance(*track, 0, bar, "C4:0+64")->marked = true;
+    add_instance(*track, bar, bar, "D4:0+64");
+    const std::pair<InstanceFilter, const char*> cases[] = {
+        {InstanceFilter::marked, "on60@0+64:127 off60@64"},
+        {InstanceFilter::unmarked, "on62@1024+64:127 off62@1088"}};
+    for (auto [filter, expected] : cases) {
+        song.instance_filter = filter;
+        song.InvalidateAllTracks();
+        song.RenderRange(0, 2 * bar);
+        EXPECT_EQ(to_text(track->GetEventList().Events()), expected);
+        EXPECT_EQ(track->GetEvents()->Events().size(), 4u); // all are played
+    }
 }
