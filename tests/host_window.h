@@ -3,6 +3,7 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 // The test library has them, too.
@@ -32,12 +33,29 @@ public:
     ~HostWindow() { XCloseDisplay(display_); }
     HostWindow(const HostWindow&) = delete;
 
+    // For XServer::Do: to this point of the plug-in's window.
+    static std::string PointerTo(int x, int y)
+    {
+        return "mousemove " + std::to_string(left + x) + " " + std::to_string(top + y);
+    }
+
+    Display* Connection() const { return display_; }
     Window Outer() const { return outer_; }
     Window Inner() const { return inner_; }
 
     void Resize(int width, int height)
     {
         XResizeWindow(display_, inner_, width, height);
+        XSync(display_, False);
+    }
+    void MoveBy(int x, int y)
+    {
+        XMoveWindow(display_, outer_, left - 30 + x, top - 40 + y);
+        XSync(display_, False);
+    }
+    void SetShown(bool is_shown)
+    {
+        is_shown ? XMapWindow(display_, outer_) : XUnmapWindow(display_, outer_);
         XSync(display_, False);
     }
     void Destroy()
@@ -57,6 +75,29 @@ public:
         int revert;
         XGetInputFocus(display_, &owner, &revert);
         return owner;
+    }
+
+    // The pointer or the keyboard, by another program.
+    bool IsAnythingGrabbed() const
+    {
+        Window root = DefaultRootWindow(display_);
+        int pointer = XGrabPointer(display_, root, False, 0, GrabModeAsync, GrabModeAsync, 0, 0, CurrentTime);
+        int keyboard = XGrabKeyboard(display_, root, False, GrabModeAsync, GrabModeAsync, CurrentTime);
+        XUngrabPointer(display_, CurrentTime);
+        XUngrabKeyboard(display_, CurrentTime);
+        XSync(display_, False);
+        return pointer != GrabSuccess || keyboard != GrabSuccess;
+    }
+
+    // What a window manager sends when the user closes a window of its own.
+    void AskToClose(Window window) const
+    {
+        XEvent event{};
+        event.xclient = {
+            ClientMessage, 0, True, display_, window, XInternAtom(display_, "WM_PROTOCOLS", False), 32, {}};
+        event.xclient.data.l[0] = static_cast<long>(XInternAtom(display_, "WM_DELETE_WINDOW", False));
+        XSendEvent(display_, window, False, NoEventMask, &event);
+        XSync(display_, False);
     }
 
     // Presses a button in the plug-in's window, at a time of the X server that a test can choose.

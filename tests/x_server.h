@@ -20,6 +20,24 @@ public:
             std::abort();
     }
 
+    // The clipboard, as another program sees it.
+    static void Copy(const std::string& text)
+    {
+        FILE* program = popen("xclip -selection clipboard >/dev/null 2>&1", "w");
+        std::fputs(text.c_str(), program);
+        pclose(program);
+        for (int i = 0; i < 500 && Paste() != text; i++) { } // it goes on in the background
+    }
+    static std::string Paste()
+    {
+        FILE* program = popen("xclip -selection clipboard -o 2>/dev/null", "r");
+        std::string text;
+        for (int byte; (byte = std::fgetc(program)) != EOF;)
+            text += static_cast<char>(byte);
+        pclose(program);
+        return text;
+    }
+
 private:
     XServer()
     {

@@ -16,17 +16,6 @@ namespace platform {
 
 namespace {
 
-std::string home_folder()
-{
-    if (const char* home = getenv("HOME"); home && *home)
-        return home;
-    passwd entry;
-    passwd* found = nullptr;
-    char texts[4096];
-    getpwuid_r(getuid(), &entry, texts, sizeof(texts), &found);
-    return found ? found->pw_dir : "/";
-}
-
 // Relative paths in these variables don't count.
 std::string folder_from_variable(const char* variable, const char* below_home)
 {
@@ -46,6 +35,17 @@ std::string unquote(std::string_view value)
     return text;
 }
 
+}
+
+std::string home_folder()
+{
+    if (const char* home = getenv("HOME"); home && *home)
+        return home;
+    passwd entry;
+    passwd* found = nullptr;
+    char texts[4096];
+    getpwuid_r(getuid(), &entry, texts, sizeof(texts), &found);
+    return found ? found->pw_dir : "/";
 }
 
 std::string documents_folder()

@@ -6,6 +6,7 @@
 // Folders of the user and of the program, without a final slash.
 namespace platform {
 
+std::string home_folder();
 std::string documents_folder(); // "" when there is none
 
 // $XDG_DATA_HOME, else ~/.local/share: the product's data folder lies in it. It may still have to be made.

@@ -71,18 +71,21 @@ void EditorWindow::Post(std::function<void(HostedEditor&)> call)
     }
 }
 
-bool EditorWindow::Open(
-    NativeHandle parent, WindowSize size, const std::function<std::unique_ptr<HostedEditor>()>& make_editor)
+bool EditorWindow::Open(NativeHandle parent, const WindowPlace& place,
+    const std::function<std::unique_ptr<HostedEditor>()>& make_editor)
 {
     bool is_open = false;
     Call([&] {
         CloseWindow();
         if (!editor_)
             editor_ = make_editor();
-        window_ = PlatformWindow::Open(parent, size.width, size.height, *editor_);
-        is_open = window_ != nullptr;
+        WindowStyle style{.place = PPoint{static_cast<float>(place.left), static_cast<float>(place.top)}};
+        auto window = PlatformWindow::Open(parent, place.width, place.height, *editor_, style);
+        is_open = window != nullptr;
         if (is_open)
-            editor_->Attach(*window_);
+            editor_->Attach(*window);
+        std::lock_guard guard(window_mutex_);
+        window_ = std::move(window);
     });
     return is_open;
 }
@@ -97,29 +100,42 @@ void EditorWindow::CloseWindow()
     if (!window_)
         return;
     editor_->Detach();
-    window_.reset();
+    std::unique_ptr<PlatformWindow> window;
+    std::lock_guard guard(window_mutex_);
+    window.swap(window_);
 }
 
 void EditorWindow::DeleteEditor()
 {
-    Call([this] {
+    std::unique_ptr<HostedEditor> editor;
+    Call([&] {
         CloseWindow();
-        editor_.reset();
+        editor = std::move(editor_);
     });
 }
 
-std::optional<WindowSize> EditorWindow::Size() const
+std::optional<WindowPlace> EditorWindow::Place() const
 {
-    return window_ ? std::optional(window_->Size()) : std::nullopt;
+    std::optional<WindowPlace> place;
+    Call([&] {
+        if (!window_)
+            return;
+        WindowSize size = window_->Size();
+        PRect frame = window_->Place().frame;
+        place = {size.width, size.height, static_cast<int>(frame.left), static_cast<int>(frame.top)};
+    });
+    return place;
 }
 
 std::optional<WindowSize> EditorWindow::TakeAskedSize()
 {
+    std::lock_guard guard(window_mutex_);
     return window_ ? window_->TakeAskedSize() : std::nullopt;
 }
 
 void EditorWindow::Resize(WindowSize size)
 {
+    std::lock_guard guard(window_mutex_);
     if (window_)
         window_->Resize(size.width, size.height);
 }

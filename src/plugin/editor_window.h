@@ -1,5 +1,6 @@
 #pragma once
 
+#include "plugin/state_chunk.h"
 #include "ui/desktop/input/input_events.h"
 
 #include <functional>
@@ -29,14 +30,18 @@ public:
     void LoadTheme(const PMessage& settings);
     void StoreTheme(PMessage& settings) const;
 
-    // After Start(). An open window gives way to the new one. False when there is no window.
-    bool Open(NativeHandle parent, WindowSize size,
+    // After Start(). An open window gives way to the new one. Left and top count only without a parent. False
+    // when there is no window.
+    bool Open(NativeHandle parent, const WindowPlace& place,
         const std::function<std::unique_ptr<HostedEditor>()>& make_editor);
-    void Close();
+    void Close(); // also from the application's thread
+
+    // The editor ends on the calling thread: it may wait for threads of its own, and the user-interface
+    // thread must not.
     void DeleteEditor();
 
     // Of the open window, if there is one
-    std::optional<WindowSize> Size() const;
+    std::optional<WindowPlace> Place() const;
     std::optional<WindowSize> TakeAskedSize(); // what the editor would like
     void Resize(WindowSize size);
 
@@ -56,5 +61,6 @@ private:
     std::unique_ptr<Resources> resources_;
 
     std::unique_ptr<HostedEditor> editor_; // only for the user-interface thread
-    std::unique_ptr<PlatformWindow> window_; // changes there, while the thread of the host's windows waits
+    std::mutex window_mutex_; // for changing the next, and for reading it elsewhere
+    std::unique_ptr<PlatformWindow> window_;
 };

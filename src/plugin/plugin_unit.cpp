@@ -6,6 +6,7 @@
 #include "platform/message_box.h"
 #include "plugin/data_folder.h"
 #include "song/playback/host_state.h"
+#include "ui/desktop/screen/render_driver.h"
 #include "ui/paint/text/font_engine.h"
 
 #include <algorithm>
@@ -190,7 +191,10 @@ bool QuorvanePluginUnit::OpenEditor(NativeHandle parent)
 bool QuorvanePluginUnit::ShowEditor(NativeHandle parent)
 {
     editor_.LoadTheme(application_.settings);
-    if (!editor_.Open(parent, GetEditorSize(), [this] { return MakeEditor(); })) {
+    WindowSize size = GetEditorSize();
+    WindowPlace stored = editor_.Place().value_or(GetPlace());
+    if (!editor_.Open(
+            parent, {size.width, size.height, stored.left, stored.top}, [this] { return MakeEditor(); })) {
         if (!Engine()) {
             editor_.DeleteEditor();
             engine_.reset();
@@ -210,6 +214,8 @@ std::unique_ptr<HostedEditor> QuorvanePluginUnit::MakeEditor()
         "system", PString(application_.settings.FindCString("ui_font")));
     PFontEngine::Instance().SetFontForFunction(
         "chord", PString(application_.settings.FindCString("ui_chord_font")));
+
+    ui_set_render_driver(PString(application_.settings.FindCString("sdl_render_driver")).CStr());
 
     std::unique_ptr<HostedEditor> editor = parts_.make_editor(application_, *engine_->context);
     TellOfHost(*editor);
@@ -234,19 +240,15 @@ void QuorvanePluginUnit::TellOfHost(HostedEditor& editor) const
 
 void QuorvanePluginUnit::CloseEditor()
 {
-    if (std::optional<WindowSize> size = editor_.Size()) {
-        std::lock_guard guard(mutex_);
-        place_.width = size->width;
-        place_.height = size->height;
-    }
+    if (std::optional<WindowPlace> place = editor_.Place())
+        SetPlace(*place);
     editor_.Close();
 }
 
 WindowSize QuorvanePluginUnit::GetEditorSize() const
 {
-    WindowPlace place = GetPlace();
-    WindowSize size = editor_.Size().value_or(WindowSize{place.width, place.height});
-    return {std::clamp(size.width, 500, 2000), std::clamp(size.height, 300, 1200)};
+    WindowPlace place = editor_.Place().value_or(GetPlace());
+    return {std::clamp(place.width, 500, 2000), std::clamp(place.height, 300, 1200)};
 }
 
 WindowPlace QuorvanePluginUnit::GetPlace() const

@@ -34,7 +34,7 @@ public:
     // The editor, on the thread of the host's windows
 
     bool OpenEditor(NativeHandle parent);
-    void CloseEditor();
+    void CloseEditor(); // also on the application's thread
     WindowSize GetEditorSize() const; // of the open window, or for the next one
     EditorWindow& Editor() { return editor_; }
 

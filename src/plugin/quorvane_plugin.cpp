@@ -61,6 +61,9 @@ bool QuorvanePlugin::HandleMessage(void* plugin, PMessage* message)
         });
         return true;
     }
+    case PApplication::close_editor:
+        unit.CloseEditor();
+        return true;
     case transport_message:
         unit.Engine()->context->OnHostTransport(message->GetInt32("run") != 0);
         return true;

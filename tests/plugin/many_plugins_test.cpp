@@ -80,8 +80,10 @@ public:
         if (!plugin_)
             return;
         std::vector<uint8_t> saved = plugin_->SaveState();
-        EXPECT_TRUE(std::ranges::any_of(
-            possible_states_, [&](const std::string& state) { return saved == test_chunk(state); }));
+        const WindowPlace closed_at = {.left = HostWindow::left, .top = HostWindow::top};
+        EXPECT_TRUE(std::ranges::any_of(possible_states_, [&](const std::string& state) {
+            return saved == test_chunk(state) || saved == test_chunk(state, closed_at);
+        }));
     }
 
 private:

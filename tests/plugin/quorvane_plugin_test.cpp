@@ -285,7 +285,20 @@ TEST_F(ThreadsPluginEditor, RemembersTheSizeOfItsWindow)
     for (int i = 0; i < 500 && host->GetEditorBounds().right != 900; i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     host->CloseEditor();
-    EXPECT_EQ(host->SaveState(), test_chunk("note 1", {900, 700, 7, 8}));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 1", {900, 700, HostWindow::left, HostWindow::top}));
+}
+
+TEST_F(ThreadsPluginEditor, OpensAWindowOfItsOwnWhereItWasWhenTheApplicationClosedIt)
+{
+    auto host = Start();
+    host->LoadState(test_chunk("", {600, 400, 70, 80}));
+    host->OpenEditor(0);
+    EXPECT_EQ(TestEditor::window.load()->Place().frame, PRect(70, 80, 670, 480));
+    TestEditor::window.load()->MoveTo({200, 150});
+    TestEditor::application.load()->PostCommand(fourcc("QWIT"));
+    EXPECT_TRUE(Hears("detached"));
+    host->Idle();
+    EXPECT_EQ(host->SaveState(), test_chunk("note 1", {600, 400, 200, 150}));
 }
 
 TEST_F(ThreadsPluginEditor, ShowsStatesThatCannotBeLoaded)

@@ -119,6 +119,7 @@ public:
     }
 
     static inline std::atomic<PlatformWindow*> window = nullptr; // of the newest one
+    static inline std::atomic<PApplication*> application = nullptr;
 
 private:
     static void Write(const std::string& line)
@@ -135,7 +136,8 @@ constexpr PluginParts test_parts = {
     [](PApplication&, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
         return std::make_unique<TestContext>(manager);
     },
-    [](PApplication&, HostedContext&) -> std::unique_ptr<HostedEditor> {
+    [](PApplication& application, HostedContext&) -> std::unique_ptr<HostedEditor> {
+        TestEditor::application = &application;
         return std::make_unique<TestEditor>();
     },
 };

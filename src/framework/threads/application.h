@@ -7,6 +7,9 @@
 // which one file keeps between runs. Its owner quits it, then deletes it.
 class PApplication : public PLooper {
 public:
+    // The code of the message that asks for the editor's window to be closed.
+    static constexpr uint32_t close_editor = fourcc("QWIT");
+
     PApplication();
 
     // Saves the settings once more, unless SaveSettingsFile(Save::last) or EndWithoutSaving() came last.

@@ -2,6 +2,8 @@
 
 #include "platform/clock.h"
 #include "platform/message_box.h"
+#include "ui/desktop/screen/monitors.h"
+#include "ui/desktop/screen/render_driver.h"
 #include "ui/desktop/sdl_session.h"
 
 #include <SDL.h>
@@ -12,17 +14,9 @@
 
 namespace {
 
-constexpr int largest_size = 16384;
-
-int clamp_size(int size)
+WindowSize possible_size(WindowSize size)
 {
-    return std::clamp(size, 1, largest_size);
-}
-
-// A limit below 0 is none.
-int clamp_limit(float limit, int none)
-{
-    return limit < 0 ? none : static_cast<int>(std::clamp(limit, 1.0f, static_cast<float>(largest_size)));
+    return {std::clamp(size.width, 1, largest_window_size), std::clamp(size.height, 1, largest_window_size)};
 }
 
 bool is_button_held(Display* display)
@@ -45,28 +39,38 @@ NativeHandle x11_window(SDL_Window* window)
 }
 
 std::shared_ptr<NativeWindow> NativeWindow::Open(
-    SDLSession& session, NativeHandle host, int width, int height, WindowClient& client)
+    SDLSession& session, NativeHandle host, WindowSize size, WindowClient& client, const WindowStyle& style)
 {
-    uint32_t flags = SDL_WINDOW_HIDDEN | (host ? SDL_WINDOW_BORDERLESS : SDL_WINDOW_RESIZABLE);
-    int place = host ? 0 : static_cast<int>(SDL_WINDOWPOS_CENTERED);
-    SDL_Window* sdl_window =
-        SDL_CreateWindow("Quorvane", place, place, clamp_size(width), clamp_size(height), flags);
+    size = possible_size(size);
+    SDL_Window* sdl_window = host ? SDL_CreateWindow("Quorvane", 0, 0, size.width, size.height,
+                                 SDL_WINDOW_HIDDEN | SDL_WINDOW_BORDERLESS)
+                                  : TopLevelWindow::Create(size, style);
     if (!sdl_window)
         return nullptr;
+
+    // First of all, since a driver may need another X window.
+    std::string driver = ui_wanted_render_driver();
+    std::unique_ptr<WindowRenderer> renderer = WindowRenderer::Open(sdl_window, driver);
     std::shared_ptr<NativeWindow> window(new NativeWindow(session, sdl_window, host, client));
+    window->render_driver_ = renderer ? driver : "";
+    window->pixels_.UseRenderer(std::move(renderer));
+
     refuse_extended_input(session.XDisplay(), window->handle_);
-    if (!window->pixels_.Resize(window->size_.width, window->size_.height) || !window->MoveIntoHost())
+    if (!window->pixels_.Resize(size.width, size.height) || (host && !window->MoveIntoHost()))
         return nullptr;
+    if (!host)
+        window->top_level_.emplace(session.XDisplay(), sdl_window, window->handle_, style);
     return window;
 }
 
 NativeWindow::NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client)
     : session_(session), window_(window), handle_(x11_window(window)), host_(host), client_(client),
-      opened_us_(platform::steady_us()), pointer_([this](const PointerEvent& event) {
+      opened_us_(platform::steady_us()), popups_(session.XDisplay(), handle_),
+      pointer_([this](const PointerEvent& event) {
           if (window_)
               client_.OnPointer(event);
       }),
-      keyboard_(session.XDisplay(), handle_, host)
+      cursor_(session.XDisplay(), handle_), keyboard_(session.XDisplay(), handle_, host)
 {
     SDL_GetWindowSize(window, &size_.width, &size_.height);
     painted_size_ = size_;
@@ -78,14 +82,12 @@ bool NativeWindow::MoveIntoHost()
 {
     Display* display = session_.XDisplay();
     session_.HadError(); // earlier ones
-    if (host_) {
-        XSelectInput(display, host_, StructureNotifyMask);
-        XWindowAttributes host;
-        if (!XGetWindowAttributes(display, host_, &host))
-            return false;
-        host_size_ = {host.width, host.height};
-        XReparentWindow(display, handle_, host_, 0, 0);
-    }
+    XSelectInput(display, host_, StructureNotifyMask);
+    XWindowAttributes host;
+    if (!XGetWindowAttributes(display, host_, &host))
+        return false;
+    host_size_ = {host.width, host.height};
+    XReparentWindow(display, handle_, host_, 0, 0);
     XMapWindow(display, handle_);
     return !session_.HadError();
 }
@@ -94,22 +96,26 @@ void NativeWindow::Close()
 {
     if (!window_)
         return;
-    closing_.request_stop();
     Display* display = session_.XDisplay();
+    popups_.CloseAll();
+    cursor_.FreeAll();
     keyboard_.Return();
+    pixels_.UseRenderer(nullptr);
 
     // SDL waits until the window has vanished, for ever when the host has destroyed it.
     XEvent vanished{};
     vanished.xunmap = {UnmapNotify, 0, False, display, handle_, handle_, False};
     XPutBackEvent(display, &vanished);
     SDL_DestroyWindow(std::exchange(window_, nullptr));
+    drag_out_.reset();
 }
 
 void NativeWindow::Resize(int width, int height)
 {
-    if (!window_)
-        return;
-    XResizeWindow(session_.XDisplay(), handle_, clamp_size(width), clamp_size(height));
+    WindowSize size = possible_size({width, height});
+    if (top_level_)
+        return top_level_->Resize(size);
+    XResizeWindow(session_.XDisplay(), handle_, size.width, size.height);
     XFlush(session_.XDisplay());
 }
 
@@ -119,16 +125,6 @@ void NativeWindow::AskForSize(WindowSize size)
         asked_size_ = size;
     else
         Resize(size.width, size.height);
-}
-
-void NativeWindow::SetSizeLimits(float min_width, float max_width, float min_height, float max_height)
-{
-    if (!window_ || host_)
-        return;
-    SDL_SetWindowMinimumSize(window_, 1, 1); // SDL refuses a maximum below the old minimum
-    SDL_SetWindowMaximumSize(
-        window_, clamp_limit(max_width, largest_size), clamp_limit(max_height, largest_size));
-    SDL_SetWindowMinimumSize(window_, clamp_limit(min_width, 1), clamp_limit(min_height, 1));
 }
 
 void NativeWindow::FollowHost(int width, int height)
@@ -165,17 +161,68 @@ void NativeWindow::FitPixels()
     }
 }
 
-void NativeWindow::RunFrame()
+ScreenPlace NativeWindow::FindPlace() const
 {
-    if (pointer_.IsHeld() && !is_pointer_lent_)
-        AskPointer();
-    pointer_.ReportMove();
-    SettleKeyboard();
+    Display* display = session_.XDisplay();
+    Window child;
+    int x, y;
+    if (!window_
+        || !XTranslateCoordinates(display, handle_, DefaultRootWindow(display), 0, 0, &x, &y, &child))
+        return place_;
+    PRect frame = PRect(0, 0, static_cast<float>(size_.width), static_cast<float>(size_.height))
+                      .MovedBy(static_cast<float>(x), static_cast<float>(y));
+    if (frame == place_.frame)
+        return place_;
+    return {frame, monitor_at({(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2})};
+}
+
+void NativeWindow::LookForNewPlace()
+{
+    may_have_moved_ = false;
+    TellPlace(FindPlace());
+}
+
+void NativeWindow::TellPlace(const ScreenPlace& place)
+{
+    if (place != std::exchange(place_, place) && window_)
+        client_.OnPlace(place);
+}
+
+// The client may close the window in any of the steps.
+void NativeWindow::RunFrame(int64_t now_us)
+{
+    if (may_have_moved_)
+        LookForNewPlace();
+    FollowInput(now_us);
+    if (window_)
+        is_minimized_ = SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED;
+    Paint();
+}
+
+void NativeWindow::Paint()
+{
+    is_frame_claimed_ = false;
     if (window_)
         FitPixels();
     if (!window_)
-        return; // the client has closed it
-    PRect painted = client_.OnFrame(pixels_.View());
+        return;
+    PBufferWindow view = pixels_.View();
+    PRect painted = client_.OnFrame(view);
     if (window_)
         pixels_.Show(window_, painted);
+}
+
+void NativeWindow::ShowPopup(PopupId id, const PRect& frame, const PBufferWindow& changed)
+{
+    bool is_first = popups_.IsEmpty();
+    popups_.Show(id, {place_.frame.left, place_.frame.top}, frame, changed);
+    pointer_.SetGrabbed(!popups_.IsEmpty());
+    if (is_first)
+        KeepGrab();
+}
+
+void NativeWindow::ClosePopup(PopupId id)
+{
+    popups_.Close(id);
+    pointer_.SetGrabbed(!popups_.IsEmpty());
 }

@@ -20,6 +20,9 @@ constexpr Hint hints[] = {
     {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
     {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
     {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
+    {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
+    // SDL would end the grab of a menu at the release of a button.
+    {SDL_HINT_MOUSE_AUTO_CAPTURE, "0"},
     // To show finished pixels, no graphics driver needs to live in the host.
     {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
 };

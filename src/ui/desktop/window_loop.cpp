@@ -37,13 +37,15 @@ WindowLoop::WindowLoop(std::unique_ptr<SDLSession> session)
 
 WindowLoop::~WindowLoop() = default;
 
-std::shared_ptr<NativeWindow> WindowLoop::Open(NativeHandle host, int width, int height, WindowClient& client)
+std::shared_ptr<NativeWindow> WindowLoop::Open(
+    NativeHandle host, int width, int height, WindowClient& client, const WindowStyle& style)
 {
-    std::shared_ptr<NativeWindow> window = NativeWindow::Open(*session_, host, width, height, client);
+    std::shared_ptr<NativeWindow> window =
+        NativeWindow::Open(*session_, host, {width, height}, client, style);
     if (!window)
         return nullptr;
     windows_.push_back(window);
-    if (drops_)
+    if (drops_ && (host || style.kind != WindowKind::tooltip))
         drops_->Add(window->Handle());
     return window;
 }
@@ -78,7 +80,7 @@ void WindowLoop::Run(int64_t now_us)
     if (next_frame_us_ < now_us)
         next_frame_us_ = now_us + frame_us; // don't make up for frames that were late
     for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_))
-        window->RunFrame();
+        window->RunFrame(now_us);
 }
 
 int64_t WindowLoop::NextRun() const
@@ -102,6 +104,9 @@ void WindowLoop::HandleEvents(int64_t now_us)
         case SDL_TEXTINPUT:
             keys_.Type(event.text.text);
             break;
+        case SDL_QUIT:
+            TellOfQuitRequest();
+            break;
         }
     }
     keys_.EndPoll(now_us);
@@ -113,12 +118,14 @@ void WindowLoop::HandleX11Event(const XEvent& event, int64_t now_us)
         bool is_own = event.xany.window == window->Handle();
         if (!is_own && event.xany.window != window->Host())
             continue;
-        if (event.type == DestroyNotify || is_closed_by_user(event))
+        if (!window->IsOpen())
+            continue;
+        if (event.type == DestroyNotify || (is_closed_by_user(event) && window->Client().OnCloseRequest()))
             LoseWindow(window);
         else if (event.type == KeyPress || event.type == KeyRelease)
             HandleKey(window, event, now_us);
         else if (is_own)
-            window->HandleEvent(event);
+            window->HandleEvent(event, now_us);
         else if (event.type == ConfigureNotify)
             window->FollowHost(event.xconfigure.width, event.xconfigure.height);
     }
@@ -128,10 +135,18 @@ void WindowLoop::HandleKey(const std::shared_ptr<NativeWindow>& window, const XE
 {
     const XKeyEvent& key = event.xkey;
     RawKey raw{key.keycode, key.state, static_cast<uint32_t>(key.time), key.send_event != 0};
-    if (event.type == KeyPress)
-        keys_.Press(window, raw, now_us);
-    else
-        keys_.Release(*window, raw);
+    if (event.type == KeyRelease)
+        return keys_.Release(*window, raw);
+    window->LookForNewPlace(); // the key may open a menu
+    keys_.Press(window, raw, now_us);
+}
+
+void WindowLoop::TellOfQuitRequest()
+{
+    for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_)) {
+        if (window->IsOpen())
+            window->Client().OnQuitRequest();
+    }
 }
 
 void WindowLoop::HandleDrag(NativeHandle handle, const DragEvent& event)

@@ -2,6 +2,7 @@
 
 #include "ui/desktop/input/key_input.h"
 #include "ui/desktop/input/modifier_query.h"
+#include "ui/desktop/window_style.h"
 
 #include <cstdint>
 #include <memory>
@@ -23,8 +24,11 @@ public:
     static std::unique_ptr<WindowLoop> Start();
     ~WindowLoop();
 
-    std::shared_ptr<NativeWindow> Open(NativeHandle host, int width, int height, WindowClient& client);
+    std::shared_ptr<NativeWindow> Open(
+        NativeHandle host, int width, int height, WindowClient& client, const WindowStyle& style = {});
     void Close(const std::shared_ptr<NativeWindow>& window);
+
+    void GiveKeyBack(KeyTarget& window, const RawKey& key) { keys_.GiveBack(window, key); }
 
     // Handles what came, and paints when it is time. Times are those of platform::steady_us().
     void Run(int64_t now_us);
@@ -39,6 +43,7 @@ private:
     void HandleX11Event(const _XEvent& event, int64_t now_us);
     void HandleKey(const std::shared_ptr<NativeWindow>& window, const _XEvent& event, int64_t now_us);
     void HandleDrag(NativeHandle handle, const DragEvent& event);
+    void TellOfQuitRequest();
     void LoseWindow(const std::shared_ptr<NativeWindow>& window);
 
     std::unique_ptr<SDLSession> session_;

@@ -2,43 +2,18 @@
 
 #include "framework/threads/event.h"
 #include "tests/environment.h"
-#include "tests/host_window.h"
-#include "tests/ui/desktop/recording_client.h"
-#include "tests/x_server.h"
+#include "tests/eventually.h"
+#include "tests/ui/desktop/hosted_window_test.h"
 #include "ui/desktop/ui_thread.h"
 
+#include <SDL_events.h>
 #include <X11/keysym.h>
 #include <future>
 #include <gtest/gtest.h>
 #include <stdexcept>
 #include <thread>
 
-namespace {
-
-// A window inside that of a host, which has the keyboard. The pointer is where it disturbs nobody.
-class ThreadsPlatformWindow : public testing::Test {
-protected:
-    ThreadsPlatformWindow()
-    {
-        XServer::Start();
-        XServer::Do("mousemove 5 5");
-        host = std::make_unique<HostWindow>(400, 300);
-        window = PlatformWindow::Open(host->Inner(), 400, 300, client);
-    }
-    void SetUp() override { ASSERT_TRUE(window && client.WaitForFrames(2)); }
-
-    std::string At(int x, int y) const
-    {
-        return "mousemove " + std::to_string(HostWindow::left + x) + " "
-            + std::to_string(HostWindow::top + y);
-    }
-
-    std::unique_ptr<HostWindow> host;
-    RecordingClient client;
-    std::unique_ptr<PlatformWindow> window;
-};
-
-}
+using ThreadsPlatformWindow = HostedWindowTest;
 
 TEST_F(ThreadsPlatformWindow, ShowsWhatItsClientPaints)
 {
@@ -48,6 +23,21 @@ TEST_F(ThreadsPlatformWindow, ShowsWhatItsClientPaints)
     client.Paint(0xff50a060);
     client.WaitForFrames(2);
     EXPECT_EQ(host->Pixel(200, 150), 0x50a060u);
+}
+
+TEST_F(ThreadsPlatformWindow, ShowsPixelsWithoutAFrame)
+{
+    std::vector<uint32_t> memory(500 * 400, 0xff50a060);
+    window->Present({memory.data(), 500, 400}, {390, 10, 500, 20});
+    std::ranges::fill(memory, 0);
+    window->Size(); // waits its turn
+    EXPECT_EQ(host->Pixel(390, 10), 0x50a060u);
+    EXPECT_EQ(host->Pixel(389, 10), 0x203040u);
+
+    client.Paint(0xff102030);
+    window->RequestFrame();
+    window->Size();
+    EXPECT_EQ(host->Pixel(390, 10), 0x102030u);
 }
 
 TEST_F(ThreadsPlatformWindow, HearsPointerAndWheelAtTheRightPlace)
@@ -143,13 +133,69 @@ TEST_F(ThreadsPlatformWindow, BorrowsTheKeyboardWhileTextIsEdited)
     EXPECT_EQ(host->KeyboardOwner(), host->Outer());
 }
 
+TEST_F(ThreadsPlatformWindow, GivesKeysBackLater)
+{
+    client.UseKeys({' '});
+    int space = host->KeyCode(XK_space);
+    for (std::string stroke : {"key", "keydown"}) {
+        XServer::Do(At(20, 10) + " " + stroke + " space");
+        EXPECT_TRUE(client.Saw("key 32 32 ' ' 0"));
+        client.WaitForFrames(2);
+        window->GiveKeyBack(client.LastKey());
+    }
+    EXPECT_TRUE(eventually([&] { return host->Keys() == std::vector{space, -space, space}; }));
+    XServer::Do("keyup space");
+    EXPECT_TRUE(eventually([&] { return host->Keys() == std::vector{space, -space, space, -space}; }));
+}
+
+TEST_F(ThreadsPlatformWindow, LosesTheFocusOnlyToOtherWindows)
+{
+    window->TakeKeyboard();
+    EXPECT_TRUE(client.Saw("focus"));
+
+    // A pop-up, then what a window manager does at a click.
+    uint32_t pixel = 0;
+    window->ShowPopup(1, {&pixel, 1, 1}, {0, 0, 1, 1});
+    client.WaitForFrames(2);
+    window->ClosePopup(1);
+    XServer::Do(At(20, 10) + " mousedown 1");
+    host->TakeKeyboard();
+    XServer::Do("mouseup 1");
+    client.WaitForFrames(10);
+    EXPECT_EQ(host->KeyboardOwner(), window->Handle());
+    EXPECT_EQ(std::ranges::count(client.Lines(), "no focus"), 0);
+
+    host->TakeKeyboard();
+    EXPECT_TRUE(client.Saw("no focus"));
+}
+
+TEST_F(ThreadsPlatformWindow, KnowsItsPlaceBeforeEachEvent)
+{
+    EXPECT_EQ(client.LastPlace(), (ScreenPlace{{100, 80, 500, 380}, {0, 0, 1024, 768}}));
+    host->MoveBy(50, 20);
+    EXPECT_EQ(window->Place().frame, PRect(150, 100, 550, 400));
+    XServer::Do(At(60, 30));
+    EXPECT_TRUE(client.Saw("move 10 10"));
+    EXPECT_EQ(client.LastPlace().frame, PRect(150, 100, 550, 400));
+}
+
+TEST_F(ThreadsPlatformWindow, SharesTheClipboard)
+{
+    window->SetClipboardText("Étude für");
+    EXPECT_TRUE(eventually([] { return XServer::Paste() == "Étude für"; }));
+    XServer::Copy("déjà ♭");
+    std::promise<std::string> pasted;
+    window->AskClipboardText([&](std::string text) { pasted.set_value(text); });
+    EXPECT_EQ(pasted.get_future().get(), "déjà ♭");
+    window.reset(); // its thread has left the promise
+}
+
 TEST_F(ThreadsPlatformWindow, DragsFilesOutAndIn)
 {
     XServer::Do(At(20, 10) + " mousedown 1");
     EXPECT_TRUE(client.Saw("press 20 10 button 1 clicks 1 modifiers 0"));
     std::vector<std::string> files{"/tmp/a b.mid", "/tmp/c.mid"};
-    auto drag = [&] { return window->DragFilesOut(files, nullptr, 0, 0); };
-    std::future<bool> is_taken = std::async(std::launch::async, drag);
+    std::future<bool> is_taken = drag_out(*window, files);
     XServer::Do(At(200, 150));
     EXPECT_TRUE(client.Saw("over 200 150 /tmp/a b.mid /tmp/c.mid"));
     XServer::Do("mouseup 1");
@@ -157,14 +203,23 @@ TEST_F(ThreadsPlatformWindow, DragsFilesOutAndIn)
     EXPECT_TRUE(client.Saw("dropped 200 150 /tmp/a b.mid /tmp/c.mid"));
     EXPECT_TRUE(client.Saw("release 200 150"));
 
+    XServer::Do("mousedown 1");
+    is_taken = drag_out(*window, files);
+    EXPECT_TRUE(client.Saw("over 200 150 /tmp/a b.mid /tmp/c.mid"));
+    window->CancelDragOut();
+    EXPECT_FALSE(is_taken.get());
+    EXPECT_TRUE(client.Saw("left 200 150"));
+    XServer::Do("mouseup 1 " + At(260, 150));
+
     // A window that closes lets its user go.
     XServer::Do("mousedown 1");
-    EXPECT_TRUE(client.Saw("press 200 150 button 1 clicks 1 modifiers 0"));
-    is_taken = std::async(std::launch::async, drag);
+    EXPECT_TRUE(client.Saw("press 260 150 button 1 clicks 1 modifiers 0"));
+    is_taken = drag_out(*window, files);
     XServer::Do(At(210, 150));
     EXPECT_TRUE(client.Saw("over 210 150 /tmp/a b.mid /tmp/c.mid"));
     host->Destroy();
     EXPECT_FALSE(is_taken.get());
+    EXPECT_FALSE(drag_out(*window, files).get());
     XServer::Do("mouseup 1");
 }
 
@@ -197,6 +252,47 @@ TEST_F(ThreadsPlatformWindow, KeepsToItsLimitsWithoutAHost)
     EXPECT_TRUE(own_client.Saw("size 200 300"));
     own->SetSizeLimits(50, 100, -1, 90);
     EXPECT_TRUE(own_client.Saw("size 100 90"));
+}
+
+TEST_F(ThreadsPlatformWindow, ArrangesAWindowOfItsOwn)
+{
+    RecordingClient own_client;
+    own_client.Paint(0xff50a060);
+    auto own = PlatformWindow::Open(
+        0, 200, 100, own_client, {.title = "First", .place = PPoint{5000, 30}, .is_hidden = true});
+    auto is_seen_at = [&](int x, int y) { return host->Pixel(x - 100, y - 80) == 0x50a060u; };
+    auto title = [&] {
+        char* name = nullptr;
+        XFetchName(host->Connection(), own->Handle(), &name);
+        return std::string(std::unique_ptr<char, decltype(&XFree)>(name, XFree).get());
+    };
+    own_client.WaitForFrames(2);
+    EXPECT_EQ(own->Place().frame, PRect(824, 30, 1024, 130)); // in sight
+    EXPECT_FALSE(is_seen_at(900, 50));
+    own->Show();
+    EXPECT_TRUE(eventually([&] { return is_seen_at(900, 50); }));
+
+    EXPECT_EQ(title(), "First");
+    own->SetTitle("Second");
+    own->MoveTo({300, 600});
+    EXPECT_TRUE(eventually([&] { return own_client.LastPlace().frame == PRect(300, 600, 500, 700); }));
+    EXPECT_EQ(title(), "Second");
+
+    host->AskToClose(own->Handle());
+    EXPECT_TRUE(own_client.Saw("close request"));
+    EXPECT_TRUE(is_seen_at(300, 600));
+    own->Hide();
+    EXPECT_TRUE(eventually([&] { return !is_seen_at(300, 600); }));
+
+    window->Hide(); // inside the host's
+    window->MoveTo({7, 7});
+    EXPECT_EQ(window->Place().frame.left, 100);
+    EXPECT_EQ(host->Pixel(0, 0), 0x203040u);
+    EXPECT_TRUE(client.Lines().empty());
+
+    SDL_Event quit{.type = SDL_QUIT};
+    SDL_PushEvent(&quit);
+    EXPECT_TRUE(client.Saw("quit request"));
 }
 
 TEST_F(ThreadsPlatformWindow, LeavesTheHostItsMargin)

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <functional>
+#include <future>
 #include <mutex>
 #include <set>
 #include <string>
@@ -41,6 +42,7 @@ public:
         Write("key " + std::to_string(event.key) + " " + std::to_string(event.character) + " '"
             + event.text.CStr() + "' " + std::to_string(event.modifiers & 0xf));
         std::lock_guard lock(mutex_);
+        last_key_ = event;
         return used_keys_.contains(event.key);
     }
     void OnDrag(const DragEvent& event) override
@@ -56,6 +58,19 @@ public:
         is_dirty_ = true;
         Write("size " + std::to_string(width) + " " + std::to_string(height));
     }
+    void OnFocus(bool has_focus) override { Write(has_focus ? "focus" : "no focus"); }
+    void OnPlace(const ScreenPlace& place) override
+    {
+        std::lock_guard lock(mutex_);
+        place_ = place;
+    }
+    void OnPopupsLost() override { Write("pop-ups lost"); }
+    bool OnCloseRequest() override
+    {
+        Write("close request");
+        return false;
+    }
+    void OnQuitRequest() override { Write("quit request"); }
     void OnHostGone() override { Write("host gone"); }
 
     // Waits until this was told; what came before it is gone afterwards. False after ten seconds.
@@ -88,6 +103,16 @@ public:
         std::lock_guard lock(mutex_);
         used_keys_ = std::move(keys);
     }
+    KeyEvent LastKey()
+    {
+        std::lock_guard lock(mutex_);
+        return last_key_;
+    }
+    ScreenPlace LastPlace()
+    {
+        std::lock_guard lock(mutex_);
+        return place_;
+    }
     std::vector<std::string> Lines()
     {
         std::lock_guard lock(mutex_);
@@ -115,7 +140,18 @@ private:
     std::condition_variable changed_;
     std::vector<std::string> lines_;
     std::set<int> used_keys_;
+    KeyEvent last_key_;
+    ScreenPlace place_;
     int frames_ = 0;
     uint32_t color_ = 0xff203040;
     bool is_dirty_ = true;
 };
+
+// Drags files out of the window; the result tells whether somebody took them.
+inline std::future<bool> drag_out(PlatformWindow& window, std::vector<std::string> paths)
+{
+    auto result = std::make_shared<std::promise<bool>>();
+    window.DragFilesOut(
+        std::move(paths), nullptr, 0, 0, [result](bool is_taken) { result->set_value(is_taken); });
+    return result->get_future();
+}

@@ -1,11 +1,11 @@
 #include "ui/desktop/drag/drag_cursor.h"
 
+#include "ui/desktop/input/window_cursor.h"
 #include "ui/paint/shapes.h"
 
-#include <X11/Xcursor/Xcursor.h>
 #include <algorithm>
-#include <memory>
 #include <string_view>
+#include <vector>
 
 namespace {
 
@@ -56,19 +56,9 @@ void round_corners(PBufferWindow& canvas, const PRect& rect)
     }
 }
 
-// X wants colours that are weighed by their alpha.
-uint32_t premultiply(uint32_t pixel)
-{
-    uint32_t alpha = pixel >> 24;
-    uint32_t result = alpha << 24;
-    for (int shift : {0, 8, 16})
-        result |= (pixel >> shift & 255) * alpha / 255 << shift;
-    return result;
 }
 
-}
-
-unsigned long make_drag_cursor(Display* display, const PBufferWindow& image, int hot_x, int hot_y)
+unsigned long make_drag_cursor(_XDisplay* display, const PBufferWindow& image, int hot_x, int hot_y)
 {
     if (!image.clip.HasArea())
         return 0;
@@ -76,23 +66,16 @@ unsigned long make_drag_cursor(Display* display, const PBufferWindow& image, int
     int height = static_cast<int>(image.clip.Height());
     hot_x = std::clamp(hot_x, 0, width - 1);
     hot_y = std::clamp(hot_y, 0, height - 1);
-    std::unique_ptr<XcursorImage, decltype(&XcursorImageDestroy)> cursor(
-        XcursorImageCreate(std::max(width, hot_x + arrow_width), std::max(height, hot_y + arrow_height)),
-        XcursorImageDestroy);
-    if (!cursor)
-        return 0;
-    cursor->xhot = static_cast<XcursorDim>(hot_x);
-    cursor->yhot = static_cast<XcursorDim>(hot_y);
+    int columns = std::max(width, hot_x + arrow_width);
+    int rows = std::max(height, hot_y + arrow_height);
+    std::vector<uint32_t> pixels(static_cast<size_t>(columns) * static_cast<size_t>(rows));
 
     constexpr uint32_t see_through = 0xc0000000;
-    PBufferWindow canvas(cursor->pixels, static_cast<int>(cursor->width), static_cast<int>(cursor->height));
+    PBufferWindow canvas(pixels.data(), columns, rows);
     PRect image_rect(0, 0, static_cast<float>(width), static_cast<float>(height));
-    buffer_fill_rect(canvas, FillMode::copy, 0, canvas.Area());
     buffer_blit(canvas, image, FillMode::copy, image_rect);
     round_corners(canvas, image_rect);
     buffer_fill_rect(canvas, FillMode::scale_alpha, see_through, image_rect);
     draw_arrow(canvas, hot_x, hot_y);
-    std::transform(
-        cursor->pixels, cursor->pixels + cursor->width * cursor->height, cursor->pixels, premultiply);
-    return XcursorImageLoadCursor(display, cursor.get());
+    return make_picture_cursor(display, canvas, hot_x, hot_y);
 }

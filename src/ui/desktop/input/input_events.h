@@ -20,6 +20,14 @@ struct WindowSize {
     bool operator==(const WindowSize&) const = default;
 };
 
+// Where a window lies, in pixels of the screen.
+struct ScreenPlace {
+    PRect frame; // without what a window manager adds
+    PRect monitor; // the one on which the user last pressed in it, else that of its middle
+
+    bool operator==(const ScreenPlace&) const = default;
+};
+
 // Bits of the pressed buttons; a press and a release carry one of them, or 0 for any other button.
 constexpr int pointer_left = 1;
 constexpr int pointer_right = 2;
@@ -49,12 +57,21 @@ struct WheelEvent {
     int modifiers = 0;
 };
 
+// A press or release as X tells it.
+struct RawKey {
+    uint32_t code = 0; // of X; 0 = there was none
+    uint32_t state = 0;
+    uint32_t time_ms = 0;
+    bool was_passed_on = false; // by the host, which doesn't want it back
+};
+
 // A press, also a repeated one. Modifier keys alone tell nothing.
 struct KeyEvent {
     int key = 0; // the system's key code
     int character = 0; // that the key stands for by itself, 0 = none
     PString text; // what the keyboard's layout made of it, often empty
     int modifiers = 0;
+    RawKey raw = {}; // for giving it back to the host
 };
 
 enum class DragAction { over, left, dropped }; // only files can be dropped

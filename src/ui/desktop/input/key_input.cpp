@@ -10,6 +10,7 @@ static constexpr int64_t text_wait_us = 10'000;
 void KeyInput::Press(std::shared_ptr<KeyTarget> target, const RawKey& key, int64_t now_us)
 {
     Finish();
+    held_.set(key.code);
     last_target_ = target;
     press_ = {.target = std::move(target), .key = key, .due_us = now_us + text_wait_us};
 }
@@ -41,10 +42,22 @@ void KeyInput::Release(KeyTarget& target, const RawKey& key)
         press_->release = key;
         return;
     }
+    held_.reset(key.code);
     if (!passed_on_.test(key.code))
         return;
     passed_on_.reset(key.code);
     target.PassKeyOn(key, KeyStroke::release);
+}
+
+void KeyInput::GiveBack(KeyTarget& target, const RawKey& key)
+{
+    if (key.code == 0 || key.was_passed_on)
+        return;
+    target.PassKeyOn(key, KeyStroke::press);
+    if (held_.test(key.code))
+        passed_on_.set(key.code);
+    else
+        target.PassKeyOn(key, KeyStroke::release);
 }
 
 void KeyInput::EndPoll(int64_t now_us)
@@ -62,11 +75,9 @@ void KeyInput::Finish()
         return;
 
     bool tells_something = press.event.key != 0 || !press.event.text.IsEmpty();
-    bool is_used = tells_something && press.target->UseKey(press.event);
-    if (!is_used && press.key.code != 0 && !press.key.was_passed_on) {
-        passed_on_.set(press.key.code);
-        press.target->PassKeyOn(press.key, KeyStroke::press);
-    }
+    press.event.raw = press.key;
+    if (!tells_something || !press.target->UseKey(press.event))
+        GiveBack(*press.target, press.key);
     if (press.release)
         Release(*press.target, *press.release);
 }

@@ -9,14 +9,6 @@
 
 enum class KeyStroke { release, press };
 
-// A press or release as X tells it.
-struct RawKey {
-    uint32_t code = 0; // of X; 0 = there was none
-    uint32_t state = 0;
-    uint32_t time_ms = 0;
-    bool was_passed_on = false; // by the host, which doesn't want it back
-};
-
 // Where keys go.
 class KeyTarget {
 public:
@@ -35,6 +27,9 @@ public:
     void Type(const char* text);
     void Release(KeyTarget& target, const RawKey& key);
 
+    // A press that the target took goes to the host after all, with its release when that comes.
+    void GiveBack(KeyTarget& target, const RawKey& key);
+
     // After all events that are there. A press that has waited longer than 10 ms for its text goes without.
     void EndPoll(int64_t now_us);
     int64_t DueTime() const { return press_ ? press_->due_us : INT64_MAX; }
@@ -52,5 +47,6 @@ private:
 
     std::optional<Waiting> press_;
     std::weak_ptr<KeyTarget> last_target_; // of texts that come without a press
+    std::bitset<256> held_;
     std::bitset<256> passed_on_; // presses whose release the host must get too
 };

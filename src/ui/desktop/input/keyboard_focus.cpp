@@ -1,6 +1,44 @@
 #include "ui/desktop/input/keyboard_focus.h"
 
 #include <X11/Xlib.h>
+#include <utility>
+
+// How far a click and the change of focus that it causes may lie apart.
+static constexpr int64_t click_span_us = 100'000;
+
+void KeyboardFocus::Want(bool is_wanted)
+{
+    is_wanted_ = is_wanted;
+    is_settled_ = false;
+}
+
+void KeyboardFocus::NoteButton(int64_t now_us)
+{
+    button_us_ = now_us;
+    is_settled_ &= !is_wanted_;
+}
+
+void KeyboardFocus::NoteFocusEvent(int64_t now_us)
+{
+    focus_event_us_ = now_us;
+    if (now_us < button_us_ + click_span_us)
+        is_settled_ &= !is_wanted_;
+}
+
+std::optional<bool> KeyboardFocus::Settle(int64_t now_us)
+{
+    if (!std::exchange(is_settled_, true))
+        is_wanted_ ? Take() : Return();
+    if (!focus_event_us_)
+        return std::nullopt;
+
+    // X says who has it; its events also tell of grabs, and of keys that follow the pointer.
+    bool has_focus = Holder() == window_;
+    if (has_focus_ && !has_focus && now_us < *focus_event_us_ + click_span_us)
+        return std::nullopt; // the click may still come
+    focus_event_us_.reset();
+    return has_focus != std::exchange(has_focus_, has_focus) ? std::optional(has_focus) : std::nullopt;
+}
 
 NativeHandle KeyboardFocus::Holder(int* revert_to) const
 {

@@ -1,8 +1,11 @@
+#include "platform/clock.h"
 #include "ui/desktop/input/modifier_query.h"
 #include "ui/desktop/native_window.h"
+#include "ui/desktop/screen/monitors.h"
 #include "ui/desktop/sdl_session.h"
 
 #include <X11/Xlib.h>
+#include <utility>
 
 namespace {
 
@@ -46,38 +49,58 @@ Window find_key_listener(Display* display, Window host)
 
 }
 
-void NativeWindow::HandleEvent(const XEvent& event)
+void NativeWindow::HandleEvent(const XEvent& event, int64_t now_us)
 {
     switch (event.type) {
     case MotionNotify:
+        NotePointerOnScreen(event.xmotion);
         return pointer_.Move(point(event.xmotion.x, event.xmotion.y));
     case EnterNotify:
+        NotePointerOnScreen(event.xcrossing);
         return pointer_.Enter(point(event.xcrossing.x, event.xcrossing.y));
     case LeaveNotify:
+        NotePointerOnScreen(event.xcrossing);
         return pointer_.Leave(point(event.xcrossing.x, event.xcrossing.y));
     case ButtonPress:
     case ButtonRelease:
-        return HandleButton(event);
+        return HandleButton(event, now_us);
+    case FocusIn:
+    case FocusOut:
+        return keyboard_.NoteFocusEvent(now_us);
     case ConfigureNotify:
         size_ = {event.xconfigure.width, event.xconfigure.height};
+        may_have_moved_ = true;
+        if (top_level_)
+            top_level_->NoteSize(size_);
         return;
     case Expose:
+        may_have_moved_ = true;
         return pixels_.ShowAll();
     }
 }
 
-void NativeWindow::HandleButton(const XEvent& event)
+// These events tell the pointer's place in the window and on the screen, and so the window's.
+template <typename Event> void NativeWindow::NotePointerOnScreen(const Event& event)
+{
+    PPoint origin = point(event.x_root - event.x, event.y_root - event.y);
+    may_have_moved_ |= origin != PPoint{place_.frame.left, place_.frame.top};
+    has_pointer_moved_ = true;
+}
+
+void NativeWindow::HandleButton(const XEvent& event, int64_t now_us)
 {
     const XButtonEvent& button = event.xbutton;
     if (button.button >= Button4 && button.button <= 7)
         return HandleWheel(event);
+    keyboard_.NoteButton(now_us);
     PPoint at = point(button.x, button.y);
-    if (event.type == ButtonPress)
-        pointer_.Press(button_bit(button.button), at, modifier_keys_at(event.xbutton.state),
-            static_cast<uint32_t>(button.time));
-    else
-        pointer_.Release(button_bit(button.button), at);
-    is_keyboard_settled_ &= !wants_keyboard_; // window managers give it to the host at each click
+    if (event.type == ButtonRelease)
+        return pointer_.Release(button_bit(button.button), at);
+
+    // The press may open a menu, which belongs on the monitor that the user looks at.
+    TellPlace({FindPlace().frame, monitor_at(point(button.x_root, button.y_root))});
+    pointer_.Press(
+        button_bit(button.button), at, modifier_keys_at(button.state), static_cast<uint32_t>(button.time));
 }
 
 // X sees a wheel as buttons: 4 and 5 turn up and down, 6 and 7 sideways.
@@ -106,27 +129,53 @@ void NativeWindow::AskPointer()
         pointer_.Update({point(x, y), held_buttons(state)});
 }
 
+// What is left to do in a frame. The client may close the window in any of the steps.
+void NativeWindow::FollowInput(int64_t now_us)
+{
+    if (drag_out_ && drag_out_->HasEnded())
+        drag_out_.reset();
+    if (window_ && pointer_.IsHeld() && !drag_out_)
+        AskPointer();
+    pointer_.ReportMove();
+    if (window_ && std::exchange(has_pointer_moved_, false))
+        cursor_.Renew();
+    SettleKeyboard(now_us);
+    KeepGrab();
+}
+
+void NativeWindow::KeepGrab()
+{
+    if (popups_.RenewGrab())
+        return;
+    popups_.CloseAll();
+    pointer_.SetGrabbed(false);
+    client_.OnPopupsLost();
+}
+
 void NativeWindow::AskForKeyboard(bool is_wanted)
 {
-    wants_keyboard_ = is_wanted;
-    is_keyboard_settled_ = false;
-    SettleKeyboard();
+    keyboard_.Want(is_wanted);
+    SettleKeyboard(platform::steady_us());
 }
 
-// When the keyboard changes hands, SDL lets go of the pointer: nobody would hear of a held button's release.
-void NativeWindow::SettleKeyboard()
+void NativeWindow::SettleKeyboard(int64_t now_us)
 {
-    if (!window_ || is_keyboard_settled_ || pointer_.IsHeld())
+    if (!window_ || pointer_.IsHeld())
         return;
-    is_keyboard_settled_ = true;
-    wants_keyboard_ ? keyboard_.Take() : keyboard_.Return();
+    if (std::optional<bool> has_focus = keyboard_.Settle(now_us))
+        client_.OnFocus(*has_focus);
 }
 
-void NativeWindow::LendPointer()
+void NativeWindow::BeginDragOut(DragOut::Request request)
 {
-    is_pointer_lent_ = true;
-    XUngrabPointer(session_.XDisplay(), CurrentTime);
+    if (!window_ || drag_out_ || !popups_.IsEmpty()) {
+        if (request.done)
+            request.done(false);
+        return;
+    }
+    XUngrabPointer(session_.XDisplay(), CurrentTime); // another connection follows the drag
     XSync(session_.XDisplay(), False);
+    drag_out_ = std::make_unique<DragOut>(std::move(request));
 }
 
 bool NativeWindow::UseKey(const KeyEvent& event)

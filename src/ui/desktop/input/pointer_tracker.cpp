@@ -28,10 +28,16 @@ void PointerTracker::Leave(PPoint at)
     is_inside_ = false;
 }
 
+void PointerTracker::SetGrabbed(bool is_grabbed)
+{
+    is_inside_ |= is_grabbed_; // X says at the end of a grab that the pointer leaves, but not that it stays
+    is_grabbed_ = is_grabbed;
+}
+
 void PointerTracker::ReportMove()
 {
     PointerState now = State();
-    bool is_followed = is_inside_ || now.buttons != 0;
+    bool is_followed = is_inside_ || is_grabbed_ || now.buttons != 0;
     if (is_followed ? reported_ == now.at : !reported_)
         return;
     reported_ = is_followed ? std::optional(now.at) : std::nullopt;

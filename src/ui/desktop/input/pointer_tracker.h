@@ -21,6 +21,9 @@ public:
     void Press(int button, PPoint at, int modifiers, uint32_t time_ms);
     void Release(int button, PPoint at);
 
+    // While the window has grabbed the pointer it follows it everywhere.
+    void SetGrabbed(bool is_grabbed);
+
     // What X answers when asked while a button is held: a release gets lost when the pointer was taken from
     // us.
     void Update(const PointerState& now);
@@ -51,6 +54,7 @@ private:
     Report report_;
     std::atomic<PackedState> state_{PackedState()};
     bool is_inside_ = false;
+    bool is_grabbed_ = false;
     std::optional<PPoint> reported_; // where the window saw the pointer last; nothing = it left
     Click last_click_;
 };

@@ -26,8 +26,7 @@ protected:
     {
         XServer::Do("mousemove 140 95 mousedown 1");
         EXPECT_TRUE(client.Saw("press 10 5 button 1 clicks 1 modifiers 0"));
-        return std::async(std::launch::async,
-            [this] { return window->DragFilesOut(std::vector<std::string>{"/tmp/a.mid"}, nullptr, 0, 0); });
+        return drag_out(*window, {"/tmp/a.mid"});
     }
 
     // Until the peer has written this down. False after five seconds.

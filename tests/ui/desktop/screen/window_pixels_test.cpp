@@ -1,4 +1,4 @@
-#include "ui/desktop/window_pixels.h"
+#include "ui/desktop/screen/window_pixels.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,122 @@
+#include "ui/desktop/screen/popup_windows.h"
+
+#include <SDL.h>
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <vector>
+
+void PopupWindows::Show(uint64_t id, PPoint origin, const PRect& frame, const PBufferWindow& changed)
+{
+    if (!frame.HasArea())
+        return Close(id);
+    if (popups_.empty())
+        HideCrossings();
+    Popup& popup = popups_[id];
+    bool is_new = popup.window == 0;
+    if (is_new)
+        popup.window = MakeWindow();
+    Place(popup, frame.MovedBy(origin.x, origin.y));
+    if (changed.clip.HasArea())
+        Draw(popup, static_cast<int>(changed.origin.x - frame.left),
+            static_cast<int>(changed.origin.y - frame.top), changed);
+    if (is_new)
+        XMapRaised(display_, popup.window);
+    XFlush(display_);
+}
+
+// A grab makes the pointer enter the owner, and whenever it enters SDL ends the grab.
+void PopupWindows::HideCrossings()
+{
+    XWindowAttributes owner{};
+    XGetWindowAttributes(display_, owner_, &owner);
+    owner_events_ = owner.your_event_mask;
+    XSelectInput(display_, owner_, owner_events_ & ~(EnterWindowMask | LeaveWindowMask));
+}
+
+NativeHandle PopupWindows::MakeWindow() const
+{
+    XSetWindowAttributes attributes{};
+    attributes.override_redirect = True;
+    attributes.save_under = True;
+    Window window = XCreateWindow(display_, DefaultRootWindow(display_), 0, 0, 1, 1, 0, CopyFromParent,
+        InputOutput, CopyFromParent, CWOverrideRedirect | CWSaveUnder, &attributes);
+
+    // Compositors give it the shadow and the fade of the desktop's own menus.
+    Atom type = XInternAtom(display_, "_NET_WM_WINDOW_TYPE_POPUP_MENU", False);
+    XChangeProperty(display_, window, XInternAtom(display_, "_NET_WM_WINDOW_TYPE", False), XA_ATOM, 32,
+        PropModeReplace, reinterpret_cast<unsigned char*>(&type), 1);
+    return window;
+}
+
+void PopupWindows::Place(Popup& popup, const PRect& frame) const
+{
+    if (frame == popup.frame)
+        return;
+    auto width = static_cast<unsigned>(frame.Width());
+    auto height = static_cast<unsigned>(frame.Height());
+    if (frame.Width() != popup.frame.Width() || frame.Height() != popup.frame.Height()) {
+        if (popup.picture)
+            XFreePixmap(display_, popup.picture);
+        popup.picture = XCreatePixmap(
+            display_, popup.window, width, height, DefaultDepth(display_, DefaultScreen(display_)));
+    }
+    XMoveResizeWindow(
+        display_, popup.window, static_cast<int>(frame.left), static_cast<int>(frame.top), width, height);
+    popup.frame = frame;
+}
+
+void PopupWindows::Draw(const Popup& popup, int x, int y, const PBufferWindow& pixels) const
+{
+    int screen = DefaultScreen(display_);
+    XImage* image = XCreateImage(display_, DefaultVisual(display_, screen), DefaultDepth(display_, screen),
+        ZPixmap, 0, nullptr, pixels.width, pixels.height, 32, 0);
+    if (!image)
+        return;
+    std::vector<char> bytes(static_cast<size_t>(image->bytes_per_line) * static_cast<size_t>(pixels.height));
+    uint32_t format =
+        SDL_MasksToPixelFormatEnum(image->bits_per_pixel, static_cast<uint32_t>(image->red_mask),
+            static_cast<uint32_t>(image->green_mask), static_cast<uint32_t>(image->blue_mask), 0);
+    SDL_ConvertPixels(pixels.width, pixels.height, SDL_PIXELFORMAT_XRGB8888, pixels.pixels,
+        pixels.width * sizeof(uint32_t), format, bytes.data(), image->bytes_per_line);
+    image->data = bytes.data();
+    XPutImage(
+        display_, popup.picture, DefaultGC(display_, screen), image, 0, 0, x, y, pixels.width, pixels.height);
+    image->data = nullptr; // X would free it
+    XDestroyImage(image);
+
+    XSetWindowBackgroundPixmap(display_, popup.window, popup.picture); // it may have kept a copy
+    XClearArea(display_, popup.window, x, y, pixels.width, pixels.height, False);
+}
+
+void PopupWindows::Close(uint64_t id)
+{
+    auto closed = popups_.extract(id);
+    if (!closed)
+        return;
+    XDestroyWindow(display_, closed.mapped().window);
+    XFreePixmap(display_, closed.mapped().picture);
+    if (popups_.empty()) {
+        XSelectInput(display_, owner_, owner_events_);
+        XUngrabPointer(display_, CurrentTime);
+        XUngrabKeyboard(display_, CurrentTime);
+    }
+    XFlush(display_);
+}
+
+void PopupWindows::CloseAll()
+{
+    while (!popups_.empty())
+        Close(popups_.begin()->first);
+}
+
+bool PopupWindows::RenewGrab()
+{
+    constexpr unsigned events = ButtonPressMask | ButtonReleaseMask | PointerMotionMask;
+    if (popups_.empty())
+        return true;
+    XGrabKeyboard(display_, owner_, False, GrabModeAsync, GrabModeAsync, CurrentTime);
+    return XGrabPointer(
+               display_, owner_, False, events, GrabModeAsync, GrabModeAsync, None, None, CurrentTime)
+        != GrabNotViewable;
+}

@@ -1,0 +1,54 @@
+#include "ui/desktop/screen/window_renderer.h"
+
+#include "ui/desktop/screen/render_driver.h"
+
+#include <SDL.h>
+#include <algorithm>
+#include <utility>
+
+static SDL_Rect sdl_rect(const PPixelArea& area)
+{
+    return {static_cast<int>(area.rect.left), static_cast<int>(area.rect.top), area.columns, area.rows};
+}
+
+std::unique_ptr<WindowRenderer> WindowRenderer::Open(SDL_Window* window, const std::string& driver)
+{
+    std::vector<std::string> names = ui_render_driver_names();
+    auto found = std::ranges::find(names, driver);
+    if (driver.empty() || found == names.end())
+        return nullptr;
+    // Without waiting for the monitor: all windows share one thread.
+    SDL_Renderer* renderer = SDL_CreateRenderer(window, static_cast<int>(found - names.begin()), 0);
+    return std::unique_ptr<WindowRenderer>(renderer ? new WindowRenderer(renderer) : nullptr);
+}
+
+WindowRenderer::~WindowRenderer()
+{
+    SDL_DestroyRenderer(renderer_); // with its texture
+}
+
+void WindowRenderer::DropTexture()
+{
+    if (texture_)
+        SDL_DestroyTexture(std::exchange(texture_, nullptr));
+}
+
+bool WindowRenderer::Show(const PBufferWindow& pixels, const PRect& changed)
+{
+    if (pixels.clip != std::exchange(texture_area_, pixels.clip))
+        DropTexture();
+    SDL_Rect whole = sdl_rect(buffer_clip_rect(pixels, pixels.clip));
+    PPixelArea area = buffer_clip_rect(pixels, texture_ ? changed : pixels.clip);
+    if (!texture_)
+        texture_ = SDL_CreateTexture(
+            renderer_, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, whole.w, whole.h);
+
+    SDL_Rect part = sdl_rect(area);
+    if (!texture_ || SDL_UpdateTexture(texture_, &part, area.pixels, area.pitch * sizeof(uint32_t)) != 0
+        || SDL_RenderCopy(renderer_, texture_, nullptr, &whole) != 0) {
+        DropTexture(); // the device may have lost it
+        return false;
+    }
+    SDL_RenderPresent(renderer_);
+    return true;
+}

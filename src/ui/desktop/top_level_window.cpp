@@ -1,0 +1,162 @@
+#include "ui/desktop/top_level_window.h"
+
+#include "ui/desktop/screen/monitors.h"
+
+#include <SDL.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <algorithm>
+
+namespace {
+
+uint32_t flags_of(WindowKind kind)
+{
+    switch (kind) {
+    case WindowKind::popup:
+        return SDL_WINDOW_POPUP_MENU | SDL_WINDOW_BORDERLESS;
+    case WindowKind::borderless:
+        return SDL_WINDOW_BORDERLESS;
+    case WindowKind::tool:
+        return SDL_WINDOW_UTILITY | SDL_WINDOW_SKIP_TASKBAR;
+    case WindowKind::tooltip:
+        return SDL_WINDOW_TOOLTIP | SDL_WINDOW_ALWAYS_ON_TOP;
+    case WindowKind::normal:
+        break;
+    }
+    return 0;
+}
+
+// A stored place may lie on a monitor that isn't there any more.
+SDL_Point place_in_sight(PPoint place, WindowSize size)
+{
+    PRect monitor = monitor_at(place);
+    float left = std::max(monitor.left, std::min(place.x, monitor.right - static_cast<float>(size.width)));
+    float top = std::max(monitor.top, std::min(place.y, monitor.bottom - static_cast<float>(size.height)));
+    return {static_cast<int>(left), static_cast<int>(top)};
+}
+
+// A limit below 0 is none.
+int whole_limit(float limit, int none)
+{
+    return limit < 0 ? none : static_cast<int>(std::clamp<float>(limit, 1, largest_window_size));
+}
+
+}
+
+SDL_Window* TopLevelWindow::Create(WindowSize size, const WindowStyle& style)
+{
+    constexpr int centred = SDL_WINDOWPOS_CENTERED;
+    uint32_t flags = SDL_WINDOW_HIDDEN | flags_of(style.kind)
+        | (style.is_resizable ? SDL_WINDOW_RESIZABLE : 0)
+        | (style.stays_on_top ? SDL_WINDOW_ALWAYS_ON_TOP : 0);
+    SDL_Point place = style.place ? place_in_sight(*style.place, size) : SDL_Point{centred, centred};
+    return SDL_CreateWindow(style.title.c_str(), place.x, place.y, size.width, size.height, flags);
+}
+
+TopLevelWindow::TopLevelWindow(
+    Display* display, SDL_Window* window, NativeHandle handle, const WindowStyle& style)
+    : display_(display), window_(window), handle_(handle), is_resizable_(style.is_resizable)
+{
+    SDL_GetWindowSize(window, &size_.width, &size_.height);
+    TellSizeHints();
+    if (!style.takes_focus)
+        RefuseFocus();
+    if (!style.is_hidden)
+        Show();
+}
+
+void TopLevelWindow::TellSizeHints()
+{
+    WindowSize smallest = is_resizable_ ? Limited(smallest_) : size_;
+    WindowSize largest = is_resizable_ ? largest_ : size_;
+    XSizeHints hints{};
+    hints.flags = USPosition | PMinSize | PMaxSize | PWinGravity;
+    hints.min_width = smallest.width;
+    hints.min_height = smallest.height;
+    hints.max_width = largest.width;
+    hints.max_height = largest.height;
+    hints.win_gravity = StaticGravity; // places are those of our pixels, not of the frame around them
+    XSetWMNormalHints(display_, handle_, &hints);
+}
+
+void TopLevelWindow::RefuseFocus()
+{
+    XWMHints hints{};
+    hints.flags = InputHint;
+    hints.input = False;
+    XSetWMHints(display_, handle_, &hints);
+    Atom closing = XInternAtom(display_, "WM_DELETE_WINDOW", False);
+    XSetWMProtocols(display_, handle_, &closing, 1); // without WM_TAKE_FOCUS
+}
+
+// A maximum below the minimum wins.
+WindowSize TopLevelWindow::Limited(WindowSize size) const
+{
+    return {std::min(std::max(size.width, smallest_.width), largest_.width),
+        std::min(std::max(size.height, smallest_.height), largest_.height)};
+}
+
+void TopLevelWindow::Resize(WindowSize size)
+{
+    size_ = Limited(size);
+    TellSizeHints();
+    XResizeWindow(display_, handle_, size_.width, size_.height);
+    XFlush(display_);
+}
+
+void TopLevelWindow::SetSizeLimits(float min_width, float max_width, float min_height, float max_height)
+{
+    smallest_ = {whole_limit(min_width, 1), whole_limit(min_height, 1)};
+    largest_ = {whole_limit(max_width, largest_window_size), whole_limit(max_height, largest_window_size)};
+    if (Limited(size_) != size_)
+        return Resize(size_);
+    TellSizeHints();
+    XFlush(display_);
+}
+
+void TopLevelWindow::SetTitle(const std::string& title)
+{
+    SDL_SetWindowTitle(window_, title.c_str());
+}
+
+void TopLevelWindow::MoveTo(PPoint on_screen)
+{
+    XMoveWindow(display_, handle_, static_cast<int>(on_screen.x), static_cast<int>(on_screen.y));
+    XFlush(display_);
+}
+
+void TopLevelWindow::Show()
+{
+    XMapRaised(display_, handle_);
+    XFlush(display_);
+}
+
+void TopLevelWindow::Hide()
+{
+    XWithdrawWindow(display_, handle_, DefaultScreen(display_));
+    XFlush(display_);
+}
+
+void TopLevelWindow::Raise()
+{
+    SDL_RaiseWindow(window_);
+}
+
+void TopLevelWindow::Restore()
+{
+    if (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED)
+        Show();
+    else
+        SDL_RestoreWindow(window_);
+}
+
+void TopLevelWindow::SetAlwaysOnTop(bool is_on_top)
+{
+    SDL_SetWindowAlwaysOnTop(window_, is_on_top ? SDL_TRUE : SDL_FALSE);
+}
+
+void TopLevelWindow::SetOpacity(float opacity)
+{
+    SDL_SetWindowOpacity(window_, opacity);
+    XFlush(display_);
+}

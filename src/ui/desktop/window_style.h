@@ -1,0 +1,25 @@
+#pragma once
+
+#include "framework/geometry.h"
+
+#include <optional>
+#include <string>
+
+enum class WindowKind {
+    normal,
+    popup, // without a border, and the window manager leaves it alone
+    borderless,
+    tool, // not in the task bar
+    tooltip, // like a pop-up, always on top, and nothing can be dropped on it
+};
+
+// What a window of its own is like at first. Inside a host's window none of it counts.
+struct WindowStyle {
+    WindowKind kind = WindowKind::normal;
+    std::string title = "Quorvane";
+    std::optional<PPoint> place = {}; // of its top left pixel on the screen; nothing = centred
+    bool is_resizable = true; // by the user
+    bool is_hidden = false;
+    bool stays_on_top = false;
+    bool takes_focus = true; // when it appears or is clicked
+};

@@ -1,0 +1,72 @@
+#include "tests/eventually.h"
+#include "tests/ui/desktop/hosted_window_test.h"
+
+namespace {
+
+class ThreadsPopupWindows : public HostedWindowTest {
+protected:
+    void Show(PopupId id, PPoint at, int width, int height, uint32_t color, const PRect& changed = {})
+    {
+        std::vector<uint32_t> memory(static_cast<size_t>(width * height), color);
+        PBufferWindow pixels(memory.data(), width, height, at);
+        window->ShowPopup(id, pixels, changed.HasArea() ? changed : pixels.Area());
+        client.WaitForFrames(2);
+    }
+};
+
+}
+
+TEST_F(ThreadsPopupWindows, ReachBeyondTheirOwner)
+{
+    Show(1, {350, -20}, 100, 500, 0xff112233);
+    Show(2, {440, 0}, 50, 50, 0xff445566);
+    EXPECT_EQ(host->Pixel(350, -20), 0x112233u);
+    EXPECT_EQ(host->Pixel(449, 479), 0x112233u);
+    EXPECT_EQ(host->Pixel(445, 5), 0x445566u);
+
+    Show(1, {350, -20}, 100, 500, 0xffaabbcc, {360, 0, 450, 10});
+    EXPECT_EQ(host->Pixel(360, 0), 0xaabbccu);
+    EXPECT_EQ(host->Pixel(359, 0), 0x112233u);
+    window->ClosePopup(2);
+    Show(1, {300, -20}, 100, 500, 0, {0, 0, 1, 1}); // only moved
+    EXPECT_EQ(host->Pixel(399, 9), 0xaabbccu);
+    EXPECT_EQ(host->Pixel(445, 5), 0x404040u);
+    Show(1, {0, 0}, 200, 20, 0xff778899);
+    EXPECT_EQ(host->Pixel(199, 19), 0x778899u);
+    EXPECT_EQ(host->Pixel(399, 9), 0x203040u);
+}
+
+TEST_F(ThreadsPopupWindows, BringAllEventsToTheirOwner)
+{
+    client.UseKeys({'E'});
+    Show(1, {350, 250}, 100, 100, 0xff112233);
+    XServer::Do(At(440, 340) + " click 1 " + At(20, 10) + " click 1 " + At(-50, -60) + " click 3 key e");
+    EXPECT_TRUE(client.Saw("release 440 340"));
+    EXPECT_TRUE(client.Saw("release 20 10"));
+    EXPECT_TRUE(client.Saw("press -50 -60 button 2 clicks 1 modifiers 0"));
+    EXPECT_TRUE(client.Saw("key 69 101 'e' 0"));
+    XServer::Do(At(600, 20));
+    EXPECT_TRUE(client.Saw("move 600 20"));
+    EXPECT_TRUE(host->IsAnythingGrabbed());
+    EXPECT_EQ(host->KeyboardOwner(), host->Outer());
+
+    window->ClosePopup(1);
+    EXPECT_TRUE(client.Saw("leave 600 20"));
+    EXPECT_FALSE(host->IsAnythingGrabbed());
+    EXPECT_TRUE(host->Keys().empty());
+}
+
+TEST_F(ThreadsPopupWindows, GoWithTheirOwner)
+{
+    Show(1, {-90, -70}, 20, 20, 0xff112233);
+    host->SetShown(false);
+    EXPECT_TRUE(client.Saw("pop-ups lost"));
+    EXPECT_TRUE(eventually([&] { return host->Pixel(-80, -60) != 0x112233u; }));
+
+    host->SetShown(true);
+    Show(2, {-90, -70}, 20, 20, 0xff112233);
+    EXPECT_TRUE(host->IsAnythingGrabbed());
+    window.reset();
+    EXPECT_FALSE(host->IsAnythingGrabbed());
+    EXPECT_NE(host->Pixel(-80, -60), 0x112233u);
+}
