@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <ranges>
 
 namespace {
 
@@ -71,6 +72,20 @@ Lanes load(const int16_t* values)
     Lanes lanes;
     std::memcpy(&lanes, values, sizeof lanes);
     return lanes;
+}
+
+// The sums, none above 255, each widened to a lane by a zero byte.
+Lanes add_bytes(const uint8_t* a, const uint8_t* b)
+{
+    using Halves = uint64_t __attribute__((vector_size(16)));
+    using Bytes = uint8_t __attribute__((vector_size(16)));
+    uint64_t eight_of_a;
+    uint64_t eight_of_b;
+    std::memcpy(&eight_of_a, a, sizeof eight_of_a);
+    std::memcpy(&eight_of_b, b, sizeof eight_of_b);
+    Bytes sums = std::bit_cast<Bytes>(Halves{eight_of_a}) + std::bit_cast<Bytes>(Halves{eight_of_b});
+    return std::bit_cast<Lanes>(
+        __builtin_shufflevector(sums, Bytes{}, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23));
 }
 
 void store(Lanes lanes, int16_t* values)
@@ -239,8 +254,8 @@ bool MarkovRanking::IsInRange(int note) const
 // The rows that belong to one ending
 struct MarkovRanking::Estimate {
     const int16_t* pitch;
-    std::array<const int16_t*, context_depth> step_times;
-    std::array<const int16_t*, context_depth> lengths;
+    std::array<const uint8_t*, context_depth> step_times;
+    std::array<const uint8_t*, context_depth> lengths;
     std::array<Lanes, context_depth> duration_weights;
     std::array<const int16_t*, context_depth> intervals;
 
@@ -251,7 +266,7 @@ struct MarkovRanking::Estimate {
         Lanes is_comparable = ~Lanes{};
 #pragma GCC unroll 4
         for (int back = 0; back < context_depth; back++) {
-            sum += (load(step_times[back] + first) + load(lengths[back] + first)) * duration_weights[back];
+            sum += add_bytes(step_times[back] + first, lengths[back] + first) * duration_weights[back];
             Lanes interval = load(intervals[back] + first) & is_comparable;
             is_comparable = interval > 0;
             sum += interval;
@@ -352,7 +367,8 @@ void MarkovRanking::FindRedundantPlaces()
 MarkovRanking::Estimate MarkovRanking::PrepareEstimate(const Ending& ending)
 {
     if (row_bytes_ > row_memory_limit) {
-        step_time_rows_ = length_rows_ = pitch_rows_ = {};
+        step_time_rows_ = length_rows_ = {};
+        pitch_rows_ = {};
         interval_rows_ = {};
         row_bytes_ = 0;
     }
@@ -363,8 +379,8 @@ MarkovRanking::Estimate MarkovRanking::PrepareEstimate(const Ending& ending)
         bool exists = back < std::ssize(ending.events);
         const MarkovNote& event = ending.Back(exists ? back : 0);
         float weight = back == 0 ? 1 : exists ? settings_.rhythm_weight * rhythm_weights[back] : 0;
-        estimate.duration_weights[back] =
-            Lanes{} + static_cast<int16_t>(std::ceil(0.5f * weight * estimate_unit / duration_unit));
+        auto factor = static_cast<int16_t>(std::ceil(0.5f * weight * estimate_unit / duration_unit));
+        estimate.duration_weights[back] = Lanes{} + factor;
         estimate.step_times[back] = DurationRow(step_time_rows_, step_times_, event.step_time) - back;
         estimate.lengths[back] = DurationRow(length_rows_, lengths_, event.length) - back;
         estimate.intervals[back] = IntervalRow(back, ending.signature[back]);
@@ -374,22 +390,22 @@ MarkovRanking::Estimate MarkovRanking::PrepareEstimate(const Ending& ending)
 
 // Points to the entry of the first candidate. Zeros lie before it, for looking back, and behind the last, for
 // the last block. A new row gets its entries from `entry_of(candidate)`.
-template <typename Entry> const int16_t* MarkovRanking::FindRow(Rows& rows, int value, Entry entry_of)
+template <typename T, typename Entry>
+const T* MarkovRanking::FindRow(Rows<T>& rows, int value, Entry entry_of)
 {
-    Row& row = rows[value];
+    std::vector<T>& row = rows[value];
     if (row.empty()) {
         row.resize(context_depth + estimates_.size());
-        row_bytes_ += row.size() * sizeof(int16_t);
-        for (int index = 0; index < candidate_count_; index++)
-            row[context_depth + index] = entry_of(index);
+        row_bytes_ += row.size() * sizeof(T);
+        std::ranges::transform(std::views::iota(0, candidate_count_), &row[context_depth], entry_of);
     }
     return row.data() + context_depth;
 }
 
-const int16_t* MarkovRanking::DurationRow(Rows& rows, const Durations& durations, int ticks)
+const uint8_t* MarkovRanking::DurationRow(Rows<uint8_t>& rows, const Durations& durations, int ticks)
 {
     // Played music has hundreds of durations, and so of rows: only the near ones are matched, and each once.
-    std::vector<int16_t> matches;
+    std::vector<uint8_t> matches;
     if (!rows.contains(ticks)) {
         const std::vector<int>& distinct = durations.distinct;
         matches.resize(distinct.size());
@@ -397,10 +413,11 @@ const int16_t* MarkovRanking::DurationRow(Rows& rows, const Durations& durations
         auto near = std::ranges::lower_bound(distinct, ticks - reach);
         for (; near != distinct.end() && *near - ticks <= reach; ++near) {
             float match = duration_match(*near, ticks);
-            matches[near - distinct.begin()] = static_cast<int16_t>(std::ceil(match * duration_unit));
+            matches[near - distinct.begin()] = static_cast<uint8_t>(std::ceil(match * duration_unit));
         }
     }
-    return FindRow(rows, ticks, [&](int index) { return matches[durations.ranks[index]]; });
+    return FindRow(rows, ticks,
+        [match = matches.data(), rank = durations.ranks.data()](int index) { return match[rank[index]]; });
 }
 
 // 0 marks the intervals at which the comparison of the melodies ends.

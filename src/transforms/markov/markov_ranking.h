@@ -65,8 +65,8 @@ private:
         Durations(const MarkovSequence& learned, int MarkovNote::*field);
     };
 
-    using Row = std::vector<int16_t>; // a value for each candidate
-    using Rows = std::unordered_map<int, Row>;
+    // For each value that occurred, an entry for each candidate
+    template <typename T> using Rows = std::unordered_map<int, std::vector<T>>;
     struct Estimate;
 
     static Signature IntervalSignature(const MarkovSequence& sequence, int position);
@@ -86,8 +86,8 @@ private:
     int16_t EstimateReachedBy(int count) const;
     template <typename Visit> void ForEachReaching(int16_t estimate, Visit visit) const;
     Estimate PrepareEstimate(const Ending& ending);
-    template <typename Entry> const int16_t* FindRow(Rows& rows, int value, Entry entry_of);
-    const int16_t* DurationRow(Rows& rows, const Durations& durations, int ticks);
+    template <typename T, typename Entry> const T* FindRow(Rows<T>& rows, int value, Entry entry_of);
+    const uint8_t* DurationRow(Rows<uint8_t>& rows, const Durations& durations, int ticks);
     const int16_t* IntervalRow(int distance, int8_t interval);
     const int16_t* PitchRow(const MarkovNote& last);
 
@@ -103,13 +103,13 @@ private:
     Durations lengths_;
     std::vector<bool> is_redundant_; // so many earlier places are just like it that it never wins
 
-    Rows step_time_rows_;
-    Rows length_rows_;
-    std::array<Rows, context_depth> interval_rows_;
-    Rows pitch_rows_;
+    Rows<uint8_t> step_time_rows_;
+    Rows<uint8_t> length_rows_;
+    std::array<Rows<int16_t>, context_depth> interval_rows_;
+    Rows<int16_t> pitch_rows_;
     size_t row_bytes_ = 0;
 
     // For the latest ending
-    Row estimates_;
-    Row block_peaks_; // the highest estimate in each lane of each block of candidates
+    std::vector<int16_t> estimates_;
+    std::vector<int16_t> block_peaks_; // the highest estimate in each lane of each block of candidates
 };
