@@ -7,6 +7,7 @@
 #include "music/ticks.h"
 #include "phrase/notes/note_list.h"
 #include "phrase/rhythm/beat_timing.h"
+#include "transforms/markov/markov_settings.h"
 
 #include <memory>
 #include <optional>
@@ -29,6 +30,7 @@ struct PhraseState {
     TimeSignature signature = {4, 4}; // always valid, and the groove's
     BeatTiming groove;
     ContextOptions options; // within their ranges
+    MarkovSettings markov;
 
     std::optional<TickRange> loop_range; // never empty
     bool loops = false;

@@ -6,11 +6,15 @@
 #include "context/core/phrase_analysis.h"
 #include "context/core/phrase_harmony.h"
 #include "context/core/phrase_playback.h"
+#include "framework/library/generic_presets.h"
 #include "framework/objects/setting.h"
+#include "transforms/markov/markov_state.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr std::string_view last_state_key = "QVstate";
 
 template <typename T> Setting make_setting(T& field, const OptionRow& row)
 {
@@ -48,7 +52,8 @@ bool are_same_chords(const ChordProgression& a, const ChordProgression& b)
 }
 
 QuorvaneContext::QuorvaneContext(Context* parent, RTSongRendererManager& manager)
-    : Context(parent, "quorvane"), playback_(std::make_unique<PhrasePlayback>(manager))
+    : Context(parent, "quorvane"), markov_(std::make_unique<MarkovState>()),
+      playback_(std::make_unique<PhrasePlayback>(manager))
 {
     for (const OptionRow& row : option_table()) {
         if (row.kept == OptionRow::Kept::in_settings)
@@ -61,12 +66,20 @@ QuorvaneContext::QuorvaneContext(Context* parent, RTSongRendererManager& manager
     state_.scale = Scale::FromName("Major");
     state_.candidate_scales = std::make_shared<TArray<Scale>>();
     state_.rhythm_source = std::make_shared<PhraseNoteList>();
-    ResetPhrase();
+    PBuffer last_state;
+    ReadBufferField(last_state_key, last_state);
+    last_state.SetPosition(0);
+    if (Unserialize(last_state) != 0)
+        ResetPhrase();
 }
 
 QuorvaneContext::~QuorvaneContext()
 {
     SaveRegisteredSettings(this);
+    PBuffer last_state;
+    Serialize(last_state);
+    Settings().RemoveData(last_state_key);
+    Settings().AddData(last_state_key, fourcc("PBUF"), last_state.Size(), last_state.Data());
 }
 
 // Calls and their ending
@@ -93,6 +106,7 @@ QuorvaneContext::Edit::Edit(QuorvaneContext& context) : Call(context)
 
 QuorvaneContext::Changes QuorvaneContext::RefreshAll()
 {
+    state_.markov = markov_->Settings();
     state_.can_undo = history_.CanUndo();
     state_.can_redo = history_.CanRedo();
     state_.edit_count += changes_.is_edit;

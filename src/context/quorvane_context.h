@@ -13,9 +13,12 @@
 #include <span>
 #include <vector>
 
+class GenericPresetManager;
+class MarkovState;
 class PhraseHarmony;
 class PhrasePlayback;
 class RTSongRendererManager;
+struct ContextRecord;
 
 // The edited phrase with its chords, scale, groove, options and history: the product without a window. Views
 // show its State() and make these calls; nothing else changes it.
@@ -31,6 +34,7 @@ public:
     static constexpr float usual_tempo = 120;
     static constexpr int empty_length = 4 * ticks_per_whole;
 
+    // It begins with the phrase of the last run, which its destructor leaves in the parent's settings.
     // Its renderer becomes the manager's first, and the manager outlives it. Files lie in the data folder of
     // the parent's application.
     QuorvaneContext(Context* parent, RTSongRendererManager& manager);
@@ -69,6 +73,21 @@ public:
     void LoadPhrase(PhraseNoteList notes); // under the present scale and chords
     void ResetPhrase(); // four empty bars
 
+    // Storing. No file is read or written under the lock, and the user is told what fails.
+
+    void Serialize(PBuffer& target) const override; // see context_record.h
+    int Unserialize(PBuffer& source) override; // 0, or -1 and no change; as LoadPhrase for the history
+
+    PString ExportPhrase(); // gives the path of a new MIDI file; empty when that failed
+
+    GenericPresetManager& SavedPhrases();
+    void SavePhrase(const PString& name); // empty: the date and the time
+    void LoadSavedPhrase(const PString& group, const PString& name);
+
+    GenericPresetManager& TimingPresets();
+    void SaveTimingPreset(const PString& name);
+    void LoadTimingPreset(const PString& group, const PString& name); // as ApplyTimingChange
+
     // History
 
     void Undo();
@@ -79,6 +98,7 @@ public:
 
     // Stores the value, within its range. Some options then run their operation again.
     void SetOption(Option option, double value);
+    void WithMarkov(const std::function<void(MarkovState& markov)>& change); // to change its settings
 
     void SetScale(const Scale& scale); // no note moves
     void SetPhraseLength(int beats); // 4 to 999; what begins behind the end is removed
@@ -204,7 +224,16 @@ private:
     void ChangeSelection(const NoteChange& change);
     bool MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices);
     void StartWith(PhraseNoteList notes, const ChordProgression& chords);
+    void ApplyRecord(ContextRecord record);
     void Restore(const UndoHistory::Snapshot* snapshot);
+
+    // A folder of presets, which is read at its first use.
+    struct Store {
+        std::once_flag is_open;
+        std::unique_ptr<GenericPresetManager> presets;
+    };
+    GenericPresetManager& OpenStore(Store& store, const char* subfolder, const char* extension);
+    PString DataFolder() const;
 
     struct Checkpoint;
     struct Drag;
@@ -231,6 +260,7 @@ private:
     std::shared_ptr<const PhraseHarmony> harmony_; // of its chords and its scale
     ContextOptions stored_options_; // as they were set or read; `state_` has them within their ranges
     ChordProgression detected_chords_; // kept for its memory
+    std::unique_ptr<MarkovState> markov_; // has learned the dropped phrase
     OperationFrame frame_;
     UndoHistory history_;
     std::unique_ptr<Drag> drag_; // of the gesture that is going on
@@ -241,6 +271,9 @@ private:
     std::atomic<float> tempo_ = usual_tempo;
     std::atomic<float> host_tempo_ = 0; // the last one that the host told; 0 = none yet
     std::atomic<bool> uses_host_tempo_ = true;
+
+    Store saved_phrases_;
+    Store timing_presets_;
 
     mutable std::mutex published_mutex_; // held only to copy or replace the pointer
     std::shared_ptr<const PhraseState> published_;

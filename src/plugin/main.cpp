@@ -1,4 +1,4 @@
-#include "context/file_player.h"
+#include "context/hosted_phrase.h"
 #include "editor/title_page.h"
 #include "plugin/quorvane_plugin.h"
 
@@ -6,8 +6,8 @@
 extern "C" [[gnu::visibility("default")]] PluginRecord* VSTPluginMain(InterfaceCall host)
 {
     static constexpr PluginParts parts = {
-        [](PApplication&, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
-            return std::make_unique<FilePlayer>(manager);
+        [](PApplication& application, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
+            return std::make_unique<HostedPhrase>(application, manager);
         },
         [](PApplication&, HostedContext& context) -> std::unique_ptr<HostedEditor> {
             return std::make_unique<TitlePage>(context);

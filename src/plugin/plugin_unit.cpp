@@ -103,8 +103,9 @@ bool QuorvanePluginUnit::Serialize(PBuffer& state)
         }
     }
     Engine()->context->Serialize(state);
+    uint32_t edit_count = Engine()->context->EditCount();
     std::lock_guard guard(mutex_);
-    if (!held_state_.empty() && std::ranges::equal(state.Content(), shown_instead_)) {
+    if (!held_state_.empty() && edit_count == shown_instead_) {
         state.MakeEmpty();
         state.WriteBytes(held_state_);
     }
@@ -146,10 +147,9 @@ void QuorvanePluginUnit::TryHeldState()
     PBuffer source(state);
     if (engine_->context->Unserialize(source))
         return HoldState({});
-    PBuffer shown;
-    engine_->context->Serialize(shown);
+    uint32_t edit_count = engine_->context->EditCount();
     std::lock_guard guard(mutex_);
-    shown_instead_.assign(shown.Content().begin(), shown.Content().end());
+    shown_instead_ = edit_count;
     editor_.ShowError(state_error);
 }
 

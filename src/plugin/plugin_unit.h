@@ -69,7 +69,7 @@ private:
     WindowPlace place_;
     Bytes held_state_; // the project's, while no phrase has taken it
 
-    // The state of the phrase that the user saw in place of the held one. As long as nobody changes it,
+    // The EditCount of the phrase that the user saw in place of the held one. As long as nobody changes it,
     // looking at the editor costs the project nothing.
-    Bytes shown_instead_;
+    uint32_t shown_instead_ = 0;
 };

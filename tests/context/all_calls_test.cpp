@@ -46,6 +46,12 @@ TEST_F(AllCalls, ARandomWalkBreaksNoPromise)
             SCOPED_TRACE(PString::Format("seed %u, move %d", seed, move).CStr());
             make_random_move(*context, chance);
             ASSERT_EQ(find_broken_promise(*State()), "");
+            if (!chance.OneIn(10))
+                continue;
+            std::string saved = StateBytes();
+            PBuffer source(saved.data(), static_cast<int>(saved.size()));
+            ASSERT_EQ(context->Unserialize(source), 0);
+            ASSERT_EQ(StateBytes(), saved);
         }
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "context/quorvane_context.h"
+#include "framework/buffer.h"
 #include "framework/threads/application.h"
 #include "music/libraries.h"
 #include "song/databases.h"
@@ -127,6 +128,7 @@ public:
     void Load(int length, const std::string& notes)
     {
         context->SetScale(Scale::FromName("Major"));
+        context->ResetPhrase();
         context->LoadPhrase(make_notes(length, notes));
         views = {};
     }
@@ -134,6 +136,13 @@ public:
     std::shared_ptr<const PhraseState> State() const { return context->State(); }
     std::string Notes() const { return notes_text(*State()->notes); }
     std::string Chords() const { return chords_text(*State()); }
+
+    std::string StateBytes() const
+    {
+        PBuffer state;
+        context->Serialize(state);
+        return {state.Bytes().begin(), state.Bytes().end()};
+    }
 
     // Undoes all that there is.
     int CountUndos()

@@ -17,6 +17,7 @@ struct DropTarget : HostedContext {
         dropped += path;
         return path == "good.mid";
     }
+    uint32_t EditCount() const override { return 0; }
     void OnHostTransport(bool) override { }
     bool SetHostTempo(float) override { return false; }
     std::optional<TickRange> LoopRange() const override { return std::nullopt; }

@@ -41,11 +41,10 @@ protected:
 
 TEST_F(ThreadsLibrary, PlaysADroppedFileAndKeepsItInTheProject)
 {
-    // A note on the second beat and one on the third, 96 ticks each
+    // A note on the second beat and one on the third. The silence before them is left out.
     std::string song = folder_.Write(
         "song.mid", midi_file(96, {"00 C1 05 60 91 3C 64 30 81 3C 40 30 91 3E 50 60 81 3E 40"}));
-    const char* expected =
-        "0: c1 5 0\n24000: 91 60 100\n36000: 81 60 100\n48000: 91 62 80\n72000: 81 62 80\n";
+    const char* expected = "0: 90 60 100\n12000: 80 60 100\n24000: 90 62 80\n48000: 80 62 80\n";
     auto host = Load();
     EXPECT_FALSE(host->DropFile(folder_.Write("text.mid", "no song")));
     EXPECT_TRUE(host->DropFile(song));

@@ -36,6 +36,7 @@ public:
         Play(state);
         return true;
     }
+    uint32_t EditCount() const override { return edit_count_; }
     bool DropFile(const PString& path) override
     {
         if (!path.View().ends_with(".mid"))
@@ -71,11 +72,13 @@ private:
         std::lock_guard guard(mutex_);
         renderer_->Publish(std::move(song));
         state_ = state;
+        edit_count_++;
     }
 
     std::mutex mutex_;
     std::shared_ptr<RTSongRenderer> renderer_;
     std::string state_;
+    std::atomic<uint32_t> edit_count_ = 0;
     std::atomic<float> host_tempo_ = 0;
 };
 

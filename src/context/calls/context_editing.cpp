@@ -135,7 +135,7 @@ void QuorvaneContext::MirrorTimes()
 {
     EditNotes([](PhraseNoteList& notes) {
         notes.MirrorTimes(selected_or_all(notes));
-        for (PhraseNoteEvent& note : notes.events) // one without a length comes to lie at the very end
+        for (PhraseNoteEvent& note : notes.events) // a selection may sound beyond the end
             note.start = std::min(note.start, notes.length - 1);
     });
 }

@@ -6,6 +6,7 @@
 #include "song/files/midi_file_contents.h"
 #include "song/song.h"
 #include "song/tracks/track.h"
+#include "transforms/markov/markov_state.h"
 
 #include <algorithm>
 
@@ -27,11 +28,8 @@ const char* find_fault(const Song* song)
 // Leaves out the silence around the notes and the bars beyond the limit, as the options say.
 void crop_dropped_notes(PhraseNoteList& notes, const ContextOptions& options)
 {
-    if (options.crop_dropped_files && !notes.events.IsEmpty()) {
+    if (options.crop_dropped_files)
         notes.CropToEvents();
-        if (notes.events[notes.events.Count() - 1].start == notes.length) // a drum stroke has no length
-            notes.length += ticks_per_quarter;
-    }
     int limit = options.dropped_bars * ticks_per_whole;
     if (limit > 0 && limit < notes.length) {
         notes.CutAtPosition(limit);
@@ -98,6 +96,8 @@ void QuorvaneContext::LoadDroppedPhrase(PhraseNoteList notes, TimeSignature sign
     crop_dropped_notes(dropped, state_.options);
     phrase.def.length = dropped.length;
     phrase.SetAnticipationOffsets();
+    markov_->Reset();
+    markov_->Learn(phrase.def);
 
     PitchClassWeights weights = weigh_notes(dropped);
     auto scales = std::make_shared<TArray<Scale>>(detect_phrase_scales(weights));

@@ -76,6 +76,12 @@ void QuorvaneContext::SetOption(Option option, double value)
         rerun->run(*this);
 }
 
+void QuorvaneContext::WithMarkov(const std::function<void(MarkovState& markov)>& change)
+{
+    Call call(*this);
+    change(*markov_);
+}
+
 void QuorvaneContext::SetScale(const Scale& scale)
 {
     Edit edit(*this);

@@ -32,6 +32,7 @@ std::shared_ptr<Song> make_phrase_song(const PhraseNoteList& notes, float tempo,
     std::shared_ptr<Song> song =
         Song::MakeStructuredPreviewSong(std::move(phrase), tempo, scale, find_host_instrument().get());
     song->Root().tempo = tempo; // also follow_host_tempo
+    song->MarkTempoChanged();
     song->GetTrack(0)->name = "Quorvane";
     return song;
 }

@@ -1,0 +1,126 @@
+// From a call until the next block plays its result.
+
+#include "tests/context/all_calls.h"
+#include "tests/context/test_context.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+// A triad on every beat, another one in every second bar, under a melody in eighths.
+PhraseNoteList make_long_phrase(int note_count)
+{
+    static constexpr int major[] = {0, 2, 4, 5, 7, 9, 11, 12, 14, 16, 17};
+
+    Chance chance(1);
+    PhraseNoteList notes;
+    auto add = [&](int start, int length, int pitch) {
+        PhraseNoteEvent& note = notes.events.Add(PhraseNoteEvent::MakeMiddleC(start, length, 90));
+        note.pitch_index = static_cast<int8_t>(pitch);
+    };
+    for (int root = 0; notes.events.Count() < note_count; notes.length += ticks_per_quarter) {
+        if (notes.length % (2 * ticks_per_whole) == 0)
+            root = chance.Below(6);
+        for (int tone : {0, 2, 4})
+            add(notes.length, 240, 48 + major[root + tone]);
+        add(notes.length, 120, 72 + major[root + 2 * chance.Below(3)]);
+        add(notes.length + 128, 120, 72 + major[chance.Below(8)]);
+    }
+    return notes;
+}
+
+struct PlayingPhrase : TestPhrase {
+    explicit PlayingPhrase(benchmark::State& state)
+        : notes(make_long_phrase(static_cast<int>(state.range(0))))
+    {
+        Drop(notes);
+        host.is_playing = true;
+    }
+
+    const PhraseNoteList notes;
+};
+
+void run_operation(benchmark::State& state, const NamedOperation& operation)
+{
+    PlayingPhrase phrase(state);
+    for (auto _ : state) {
+        operation.run(*phrase.context);
+        phrase.host.RenderBlock(64);
+        state.PauseTiming();
+        phrase.context->Undo();
+        state.ResumeTiming();
+    }
+}
+
+void undo_or_redo(benchmark::State& state)
+{
+    PlayingPhrase phrase(state);
+    phrase.context->Transpose(1, PitchSteps::diatonic);
+    for (auto _ : state) {
+        phrase.State()->can_redo ? phrase.context->Redo() : phrase.context->Undo();
+        phrase.host.RenderBlock(64);
+    }
+}
+
+void step_of_a_drag(benchmark::State& state)
+{
+    PlayingPhrase phrase(state);
+    phrase.context->SelectArea({0, 1024}, 0, 127);
+    QuorvaneContext::Gesture drag(*phrase.context);
+    int step = 0;
+    for (auto _ : state) {
+        step = (step + 1) % 12;
+        drag.Step([&] { phrase.context->DragNotes(64 * step, step, 64, Dragged::notes); });
+        phrase.host.RenderBlock(64);
+    }
+}
+
+void drop_file(benchmark::State& state)
+{
+    PlayingPhrase phrase(state);
+    PString path = phrase.context->ExportPhrase();
+    for (auto _ : state) {
+        phrase.context->OnMidiFileDropped(path);
+        phrase.host.RenderBlock(64);
+    }
+}
+
+void write_state(benchmark::State& state)
+{
+    PlayingPhrase phrase(state);
+    for (auto _ : state) {
+        PBuffer bytes;
+        phrase.context->Serialize(bytes);
+    }
+}
+
+void read_state(benchmark::State& state)
+{
+    PlayingPhrase phrase(state);
+    PBuffer bytes;
+    phrase.context->Serialize(bytes);
+    for (auto _ : state) {
+        bytes.SetPosition(0);
+        phrase.context->Unserialize(bytes);
+        phrase.host.RenderBlock(64);
+    }
+}
+
+void short_and_long(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Arg(2000)->Arg(50000)->Unit(benchmark::kMillisecond);
+}
+
+const bool are_operations_registered = [] {
+    for (const NamedOperation& operation : all_operations)
+        benchmark::RegisterBenchmark(operation.name, run_operation, operation)->Apply(short_and_long);
+    return true;
+}();
+
+}
+
+BENCHMARK(undo_or_redo)->Apply(short_and_long);
+BENCHMARK(step_of_a_drag)->Apply(short_and_long);
+BENCHMARK(drop_file)->Apply(short_and_long);
+BENCHMARK(write_state)->Apply(short_and_long);
+BENCHMARK(read_state)->Apply(short_and_long);

@@ -1,0 +1,147 @@
+// The phrase on its way out and back: the project's state, MIDI files, saved phrases and timing presets.
+
+#include "context/core/context_record.h"
+#include "context/core/phrase_harmony.h"
+#include "context/core/phrase_playback.h"
+#include "context/quorvane_context.h"
+#include "framework/library/generic_presets.h"
+#include "framework/threads/application.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "song/song.h"
+#include "transforms/markov/markov_state.h"
+
+using Notice = ContextViews::Notice;
+
+// The state
+
+void QuorvaneContext::Serialize(PBuffer& target) const
+{
+    std::lock_guard guard(mutex_);
+    write_context_record(target, state_, stored_options_, tempo_, *markov_);
+}
+
+int QuorvaneContext::Unserialize(PBuffer& source)
+{
+    std::optional<ContextRecord> record = read_context_record(source);
+    if (!record)
+        return -1;
+    if (!record->notes) { // an empty phrase in the present scale
+        record->notes.emplace();
+        record->chords = {};
+        record->scale = {};
+    }
+    ApplyRecord(std::move(*record));
+    return 0;
+}
+
+void QuorvaneContext::ApplyRecord(ContextRecord record)
+{
+    Call call(*this);
+    EndGesture();
+    SetTempo(record.tempo);
+    state_.signature = record.signature;
+    state_.groove = record.groove;
+    if (record.markov)
+        markov_ = std::move(record.markov);
+    else
+        markov_->Reset();
+
+    if (record.notes) {
+        if (is_sound_scale(record.scale))
+            state_.scale = record.scale;
+        if (record.notes->length < 1)
+            record.notes->length = empty_length;
+        StartWith(std::move(*record.notes), record.chords);
+    }
+
+    // Last, since another phrase sets the contour back to 1.
+    for (const OptionRow& row : option_table()) {
+        if (row.IsInRecord())
+            std::visit([&](auto field) { stored_options_.*field = record.options.*field; }, row.option);
+    }
+    state_.options = limit_options(stored_options_);
+}
+
+// MIDI files
+
+PString QuorvaneContext::DataFolder() const
+{
+    return Application()->data_folder;
+}
+
+PString QuorvaneContext::ExportPhrase()
+{
+    std::shared_ptr<const PhraseState> state = State();
+    long long number = state->options.export_number;
+    PString path;
+    do // another plug-in may have taken the number, and a project may refer to that file
+        path = DataFolder() + PString::Format("/Quorvane %02lld.mid", number++);
+    while (platform::path_info(path.CStr()).exists);
+    SetOption(&ContextOptions::export_number, static_cast<double>(number));
+
+    if (make_phrase_song(*state->notes, tempo_, &state->scale)->ExportMidiFile(path) == 0)
+        return path;
+    ShowNotice(Notice::error, "MIDI drag failed");
+    return {};
+}
+
+// Presets
+
+GenericPresetManager& QuorvaneContext::OpenStore(Store& store, const char* subfolder, const char* extension)
+{
+    std::call_once(store.is_open,
+        [&] { store.presets = std::make_unique<GenericPresetManager>(DataFolder() + subfolder, extension); });
+    return *store.presets;
+}
+
+GenericPresetManager& QuorvaneContext::SavedPhrases()
+{
+    return OpenStore(saved_phrases_, "/Quorvane", "vzQVNE");
+}
+
+GenericPresetManager& QuorvaneContext::TimingPresets()
+{
+    return OpenStore(timing_presets_, "/TimingPresets", "vzTIME");
+}
+
+void QuorvaneContext::SavePhrase(const PString& name)
+{
+    PString saved_as = name.IsEmpty() ? platform::local_time_text(platform::now_us()) : name;
+    PBuffer state;
+    Serialize(state);
+    if (SavedPhrases().SavePreset({}, saved_as, state) == 0)
+        ShowNotice(Notice::saved, PString("State saved as ") + saved_as);
+    else
+        ShowNotice(Notice::error, "Saved phrase could not be written.");
+}
+
+void QuorvaneContext::LoadSavedPhrase(const PString& group, const PString& name)
+{
+    std::optional<GenericPreset> preset = SavedPhrases().FindPreset(group, name);
+    if (!preset)
+        return;
+    if (std::optional<ContextRecord> record = read_context_record(preset->state))
+        ApplyRecord(std::move(*record));
+    else
+        ShowNotice(Notice::error, "Saved phrase and settings could not be loaded.");
+}
+
+void QuorvaneContext::SaveTimingPreset(const PString& name)
+{
+    PBuffer state;
+    State()->groove.Write(state);
+    if (TimingPresets().SavePreset({}, name, state) != 0)
+        ShowNotice(Notice::error, "Timing preset could not be written.");
+}
+
+void QuorvaneContext::LoadTimingPreset(const PString& group, const PString& name)
+{
+    std::optional<GenericPreset> preset = TimingPresets().FindPreset(group, name);
+    if (!preset)
+        return;
+    if (std::optional<BeatTiming> groove = read_groove(preset->state))
+        ApplyTimingChange(*groove);
+    else
+        ShowNotice(Notice::error, "Saved timing preset could not be loaded.");
+}

@@ -1,0 +1,25 @@
+#include "context/hosted_phrase.h"
+
+#include "framework/threads/application.h"
+#include "song/playback/host_state.h"
+
+// It holds for all plug-ins of the process: a later one must not undo what the user has set meanwhile.
+static void read_relative_sync_once(const PMessage& settings)
+{
+    static std::atomic<bool> is_read = false;
+    int32_t is_relative = 0;
+    if (!is_read.exchange(true) && settings.FindInt32("vst_use_relative_sync_to_host", is_relative) == 0)
+        vst_use_relative_sync_to_host = is_relative != 0;
+}
+
+HostedPhrase::HostedPhrase(PApplication& application, RTSongRendererManager& manager)
+{
+    root_.SetApplication(&application);
+    root_.UseSettings(&application.settings);
+    phrase_.emplace(&root_, manager);
+
+    int32_t uses_host_tempo = 1;
+    application.settings.FindInt32("use_host_tempo", uses_host_tempo);
+    phrase_->UseHostTempo(uses_host_tempo != 0);
+    read_relative_sync_once(application.settings);
+}

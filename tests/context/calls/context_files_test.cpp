@@ -1,0 +1,287 @@
+// Dropped files, the state, exported files and presets.
+
+#include "framework/library/generic_presets.h"
+#include "tests/context/all_calls.h"
+#include "tests/context/test_context.h"
+#include "tests/song/midi_bytes.h"
+#include "tests/song/midi_text.h"
+#include "transforms/markov/markov_state.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using O = ContextOptions;
+
+class Files : public testing::Test, public TestPhrase {
+protected:
+    bool DropBytes(const std::string& file)
+    {
+        return context->OnMidiFileDropped(folder.Write("a.mid", file));
+    }
+
+    bool LoadBytes(const std::string& state)
+    {
+        PBuffer source(state.data(), static_cast<int>(state.size()));
+        return context->Unserialize(source) == 0;
+    }
+
+    // A phrase with something of its own in every part of the state.
+    void Work()
+    {
+        Drop(2048, "57@0+400 60@0+400 64@0+400L 62@1024+400s 65@1024+400 68@1024+400");
+        context->ApplyTimingChange(make_groove(300, {3, 4}));
+        context->SetTempo(97);
+        context->SetOption(&O::modern_division, 0);
+        context->SetOption(&O::voicing_density, 0.25);
+        context->WithMarkov([](MarkovState& markov) { markov.structure_text = "A B A"; });
+        views = {};
+    }
+
+    // Where these parts of a state begin. The others are found by their tags, which read backwards.
+    static constexpr size_t options_at = 12;
+    static constexpr size_t signature_at = 148;
+};
+
+template <typename T> void patch(std::string& state, size_t offset, T value)
+{
+    memcpy(&state[offset], &value, sizeof value);
+}
+
+}
+
+TEST_F(Files, ADropTakesTheFirstTrackWithItsSignatureButNotItsTempo)
+{
+    context->ApplyTimingChange(make_groove(300, {3, 4}));
+    views = {};
+    // Two beats of silence, then D minor
+    EXPECT_TRUE(DropBytes(midi_file(96,
+        {"00 FF 51 03 0F 42 40 00 FF 58 04 03 02 18 08 81 40 90 3E 64 00 90 41 64 00 90 45 50 "
+         "81 10 80 3E 00 00 80 41 00 00 80 45 00",
+            "00 91 30 64 60 81 30 00"})));
+    EXPECT_EQ(Notes(), "62@0+384 65@0+384 69@0+384v80");
+    EXPECT_EQ(Chords(), "Dm:512");
+    EXPECT_EQ(State()->scale.GetDisplayName(), (*State()->candidate_scales)[0].GetDisplayName());
+    EXPECT_EQ(State()->scale.root, 2);
+    EXPECT_EQ(State()->groove, make_groove(300, {3, 4}));
+    EXPECT_EQ(context->Tempo(), 120);
+    EXPECT_FALSE(State()->is_monophonic);
+    EXPECT_EQ(views.Take(), "[glide]");
+    EXPECT_EQ(views.changes, 1);
+    context->WithMarkov([](MarkovState& markov) { EXPECT_TRUE(markov.HasLearned()); });
+    EXPECT_EQ(CountUndos(), 1);
+
+    EXPECT_TRUE(DropBytes(midi_file(96, {"00 99 24 64 00 89 24 00 60 99 26 64 00 89 26 00"})));
+    EXPECT_EQ(Notes(), "36@0+2 38@256+2");
+    EXPECT_EQ(State()->signature, (TimeSignature{4, 4}));
+    EXPECT_TRUE(
+        views.Take().starts_with("[glide][hint] Quorvane was not created for editing percussion,\nit"));
+}
+
+TEST_F(Files, TheLimitOfBarsOnlyShortens)
+{
+    context->SetOption(&O::dropped_bars, 2);
+    context->LoadDroppedPhrase(make_notes(8192, "60@1024+9 62@3000+500 64@3072+9"), {6, 8});
+    EXPECT_EQ(Notes(), "60@0+9 62@1976+72");
+    context->LoadDroppedPhrase(make_notes(8192, "60@0+300"), {});
+    EXPECT_EQ(State()->notes->length, 512);
+    EXPECT_EQ(State()->signature, (TimeSignature{6, 8}));
+    context->LoadDroppedPhrase(make_notes(8192, "36@0+0 38@256+0"), {});
+    EXPECT_EQ(Notes(), "36@0+0 38@256+0");
+}
+
+TEST_F(Files, AFileWithoutAPhraseChangesNothing)
+{
+    Work();
+    const std::string before = StateBytes();
+    const std::pair<std::string, const char*> cases[] = {
+        {"", "Error loading MIDI file."},
+        {"no MIDI file at all", "Error loading MIDI file."},
+        {midi_file(96, {"00 FF 2F 00"}), "No tracks found in MIDI file."},
+        {midi_file(96, {"00 C1 05", "00 90 3C 64 60 80 3C 00"}), "Empty MIDI file dropped?"},
+    };
+    for (const auto& [file, message] : cases) {
+        EXPECT_FALSE(DropBytes(file));
+        EXPECT_EQ(views.Take(), std::string("[error] ") + message);
+        EXPECT_EQ(StateBytes(), before);
+    }
+}
+
+TEST_F(Files, TheStateBeginsWithItsOptionsInTheirOrder)
+{
+    EXPECT_EQ(StateBytes().substr(0, signature_at + 4),
+        from_hex("65 6E 56 51 01 00 00 00 00 00 F0 42 "
+                 "1F 00 43 00 00 00 03 00 00 00 00 3F 00 00 00 3F 04 00 " // voicing and chords
+                 "00 00 00 00 01 00 00 00 00 00 03 00 00 00 03 00 03 00 " // displacement, pitches
+                 "00 00 00 3F 00 00 00 00 00 00 00 00 02 00 00 00 00 00 " // rhythms
+                 "00 00 00 3F 00 00 00 42 00 00 00 00 04 00 00 00 5A 00 3C 00 " // spreads, accents
+                 "00 00 80 3F 01 00 01 00 00 01 00 00 " // contour, connecting notes
+                 "08 00 00 02 00 00 04 00 01 00 00 00 00 00 00 00 00 00 " // slices
+                 "01 00 1E 00 02 00 00 00 01 00 00 00 01 00 01 00 "
+                 "00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 04 04 00 01"));
+}
+
+TEST_F(Files, TheNextRunBeginsWithThePhraseAndTheSettingsOfTheLast)
+{
+    EXPECT_EQ(Chords(), "C:4096");
+    Work();
+    context->SetOption(&O::snap, 128);
+    context->SetOption(&O::tolerance, 5);
+    auto before = State();
+    Restart();
+    EXPECT_EQ(Notes(), notes_text(*before->notes));
+    EXPECT_EQ(Chords(), chords_text(*before));
+    EXPECT_EQ(State()->scale.GetDisplayName(), before->scale.GetDisplayName());
+    EXPECT_EQ(State()->groove, make_groove(300, {3, 4}));
+    EXPECT_EQ(State()->markov.structure_text, "A B A");
+    EXPECT_EQ(context->Tempo(), 97);
+    EXPECT_FALSE(State()->can_undo);
+    ContextOptions expected = before->options;
+    expected.tolerance = 32;
+    EXPECT_EQ(State()->options, expected);
+
+    EXPECT_EQ(application.settings.FindMessage("quorvane")->GetInt32("me_snap"), 128);
+}
+
+TEST_F(Files, StoredNumbersAreKeptButUsedWithinTheirRanges)
+{
+    Work();
+    std::string state = StateBytes();
+    patch<int16_t>(state, options_at, 999);
+    patch<float>(state, options_at + 8, NAN);
+    patch<float>(state, options_at + 74, 2.5);
+    ASSERT_TRUE(LoadBytes(state));
+    EXPECT_EQ(State()->options.lowest_chord_note, 73);
+    EXPECT_EQ(State()->options.voicing_density, 0.5);
+    EXPECT_EQ(State()->options.contour, 2.5);
+    EXPECT_EQ(StateBytes(), state);
+    context->MirrorTimes();
+    EXPECT_EQ(State()->options.contour, 1);
+
+    context->SetScale(Scale::FromName("Major"));
+    patch<float>(state, 8, -5);
+    patch<int16_t>(state, options_at + 106, 0);
+    patch<uint8_t>(state, signature_at + 1, 3);
+    patch<uint8_t>(state, state.find('\0', state.find("lacs")) + 1, 0); // the scale is not usable
+    patch<int32_t>(state, state.find("tsln") + 5, 0);
+    ASSERT_TRUE(LoadBytes(state));
+    EXPECT_EQ(context->Tempo(), 120);
+    EXPECT_EQ(State()->options.modern_allowed_lengths, 30);
+    EXPECT_EQ(State()->groove, BeatTiming());
+    EXPECT_EQ(State()->scale.GetDisplayName(), "C Major");
+    EXPECT_EQ(State()->notes->length, 4096);
+}
+
+TEST_F(Files, ACutStateIsTakenOnlyWhereItMayEnd)
+{
+    Work();
+    const std::string state = StateBytes();
+    const size_t behind_scale = state.find("tsln") - 1;
+    const size_t behind_notes = state.find("gnmT") - 2;
+    const std::string notes = Notes();
+    for (size_t size = 0; size < state.size(); size++) {
+        SCOPED_TRACE(size);
+        bool has_notes = size == behind_notes || size == behind_notes + 1;
+        ASSERT_EQ(LoadBytes(state.substr(0, size)), size == behind_scale || has_notes);
+        if (size == behind_scale || has_notes) {
+            EXPECT_EQ(Notes(), has_notes ? notes : "");
+            EXPECT_EQ(State()->groove, make_groove(256, {3, 4}));
+            LoadBytes(state);
+        }
+        ASSERT_EQ(StateBytes(), state);
+    }
+}
+
+TEST_F(Files, NoChangedByteOfAStateHarmsWhatComesAfter)
+{
+    Work();
+    const std::string valid = StateBytes();
+    Chance chance(1);
+    for (size_t i = 0; i < 2 * valid.size(); i++) {
+        std::string state = valid;
+        state[i / 2] = static_cast<char>(i % 2 ? chance.Below(256) : chance.Pick({0, 0x7F, 0x80, 0xFF}));
+        SCOPED_TRACE(PString::Format("byte %zu is %d", i / 2, state[i / 2]).CStr());
+        const std::string before = StateBytes();
+        if (!LoadBytes(state)) {
+            ASSERT_EQ(StateBytes(), before);
+            continue;
+        }
+        ASSERT_EQ(find_broken_promise(*State()), "");
+        for (int operations = 0; operations < 3; operations++)
+            chance.Row(all_operations).run(*context);
+        ASSERT_EQ(find_broken_promise(*State()), "");
+    }
+}
+
+TEST_F(Files, AnExportTakesTheNextFreeNumber)
+{
+    Load(1024, "60@0+256 64@512+128v80");
+    context->SetTimeSignature({3, 4});
+    context->SetTempo(100);
+    folder.Write("Quorvane 02.mid", "of another project");
+    EXPECT_EQ(context->ExportPhrase(), PString(folder / "Quorvane 01.mid"));
+    EXPECT_EQ(context->ExportPhrase(), PString(folder / "Quorvane 03.mid"));
+    EXPECT_EQ(folder.Read("Quorvane 02.mid"), "of another project");
+    EXPECT_EQ(MidiText(folder.Read("Quorvane 03.mid")).tracks,
+        (std::vector<std::string>{"name=phrase metre@0=4/4 tempo@0=600000",
+            "name=Quorvane on60@0:100 off60@96:100 on64@192:80 off64@240:80"}));
+}
+
+TEST_F(Files, ASavedPhraseComesBackWithItsOptions)
+{
+    Work();
+    const std::string state = StateBytes();
+    context->SavePhrase("verse 1/2");
+    EXPECT_EQ(views.Take(), "[saved] State saved as verse 1/2");
+    context->SavePhrase({});
+    EXPECT_TRUE(
+        testing::internal::RE::FullMatch(views.Take(), ".saved. State saved as [-0-9]{10} [:0-9]{8}"));
+    folder.Write("Quorvane/cut.vzQVNE", state.substr(0, 400));
+    folder.Write("Quorvane/no notes.vzQVNE", state.substr(0, state.find("tsln") - 1));
+
+    Restart();
+    EXPECT_EQ(context->SavedPhrases().GetPresetsOfGroup({}).size(), 4u);
+    context->SetTempo(60);
+    Load(1024, "70@0+9");
+    context->LoadSavedPhrase({}, "missing");
+    context->LoadSavedPhrase({}, "cut");
+    EXPECT_EQ(views.Take(), "[error] Saved phrase and settings could not be loaded.");
+    EXPECT_EQ(context->Tempo(), 60);
+    context->LoadSavedPhrase({}, "no notes");
+    EXPECT_EQ(context->Tempo(), 97);
+    EXPECT_EQ(Notes(), "70@0+9");
+    context->LoadSavedPhrase({}, "verse 1/2");
+    EXPECT_EQ(StateBytes(), state);
+}
+
+TEST_F(Files, ATimingPresetMovesTheNotes)
+{
+    context->ApplyTimingChange(make_groove(300, {3, 4}));
+    context->SaveTimingPreset("waltz");
+    context->SetTimeSignature({4, 4});
+    std::string preset = folder.Read("TimingPresets/waltz.vzTIME");
+    folder.Write("TimingPresets/cut.vzTIME", preset.substr(0, preset.size() - 1));
+    folder.Write("TimingPresets/thirds.vzTIME", preset.replace(7, 1, "\3"));
+
+    Restart();
+    Load(1024, "60@256+256");
+    for (const char* damaged : {"cut", "thirds"}) {
+        context->LoadTimingPreset({}, damaged);
+        EXPECT_EQ(views.Take(), "[error] Saved timing preset could not be loaded.");
+    }
+    context->LoadTimingPreset({}, "waltz");
+    EXPECT_EQ(Notes(), "60@300+212");
+    EXPECT_EQ(State()->signature, (TimeSignature{3, 4}));
+    EXPECT_EQ(CountUndos(), 1);
+}
+
+TEST_F(Files, TheUserHearsOfAFolderThatCannotBeWritten)
+{
+    application.data_folder = folder.Write("a file", "");
+    EXPECT_EQ(context->ExportPhrase(), "");
+    EXPECT_EQ(views.Take(), "[error] MIDI drag failed");
+    context->SavePhrase("a");
+    EXPECT_EQ(views.Take(), "[error] Saved phrase could not be written.");
+    context->SaveTimingPreset("a");
+    EXPECT_EQ(views.Take(), "[error] Timing preset could not be written.");
+}

@@ -1,0 +1,234 @@
+// Undo, the operation frame, and gestures.
+
+#include "tests/context/all_calls.h"
+#include "tests/context/test_context.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using O = ContextOptions;
+using Gesture = QuorvaneContext::Gesture;
+
+class History : public testing::Test, public TestPhrase { };
+class Frame : public History { };
+class Gestures : public History { };
+
+}
+
+TEST_F(History, KeepsTheLast32StatesAndForgetsWhatWasUndoneBeforeAnEdit)
+{
+    Load(1024, "0@0+256");
+    for (int i = 0; i < 40; i++)
+        context->Transpose(1, PitchSteps::chromatic);
+    EXPECT_EQ(CountUndos(), 31);
+    context->Undo();
+    EXPECT_EQ(Notes(), "9@0+256");
+
+    context->Redo();
+    context->SetVelocities(50);
+    EXPECT_FALSE(State()->can_redo);
+    context->Redo();
+    EXPECT_EQ(Notes(), "10@0+256v50");
+    EXPECT_EQ(CountUndos(), 2);
+}
+
+TEST_F(History, RestoresLengthGrooveAndLocksButNotScaleOrSignature)
+{
+    Load(2048, "");
+    context->SetPhraseLength(5);
+    context->Undo();
+    EXPECT_EQ(Chords(), "C:2048");
+
+    Load(1024, "60@256+256L");
+    context->ApplyTimingChange(make_groove(300));
+    context->SetLocks(Locking::unlock, WhichNotes::all);
+    context->SetScale(Scale::FromName("Minor"));
+    EXPECT_EQ(CountUndos(), 3);
+    EXPECT_EQ(Notes(), "60@256+256L");
+    EXPECT_EQ(State()->groove, BeatTiming());
+    EXPECT_EQ(Chords(), "Cm:1024");
+
+    context->SetTimeSignature({3, 4});
+    context->Redo();
+    EXPECT_EQ(State()->groove, make_groove(256, {3, 4}));
+}
+
+TEST_F(History, WhatACallLeavesAloneKeepsItsPointer)
+{
+    Drop(make_chord_pattern());
+    auto before = State();
+    context->SetOption(&O::snap, 32);
+    EXPECT_EQ(State()->notes, before->notes);
+    context->SelectAll();
+    EXPECT_EQ(State()->edit_count, before->edit_count);
+    context->ApplyAccents();
+    EXPECT_EQ(State()->edit_count, before->edit_count + 1);
+    EXPECT_EQ(State()->chords, before->chords);
+    EXPECT_EQ(State()->shading, before->shading);
+    EXPECT_EQ(notes_text(*before->notes), notes_text(make_chord_pattern()));
+}
+
+TEST_F(Frame, ADiceTriesAgainFromTheSameNotesAndAnOptionReplaysTheLastTry)
+{
+    Drop(make_melody());
+    context->SetOption(&O::pitch_note_count, 1);
+    std::set<std::string> tries;
+    for (int i = 0; i < 20; i++) {
+        context->RandomizePitches(Run::reroll);
+        tries.insert(Notes());
+        int changed = 0;
+        make_melody().events.ForEachIndexed([&](const PhraseNoteEvent& note, int n) {
+            changed += note.note != State()->notes->events[n].note;
+        });
+        EXPECT_EQ(changed, 1);
+    }
+    EXPECT_GT(tries.size(), 5u);
+
+    std::string last = Notes();
+    context->SetOption(&O::pitch_note_count, 0);
+    EXPECT_NE(Notes(), last);
+    context->SetOption(&O::pitch_note_count, 1);
+    EXPECT_EQ(Notes(), last);
+}
+
+TEST_F(Frame, AnyOtherChangeIsKeptByTheNextClick)
+{
+    const NamedOperation changes[] = {
+        {"nothing", [](QuorvaneContext& c) { c.PushUndoSnapshot(); }},
+        {"click on top", [](QuorvaneContext& c) { c.RemoveShortNotes(Run::on_top); }},
+        {"select", [](QuorvaneContext& c) { c.SelectAll(); }},
+        {"lock", [](QuorvaneContext& c) { c.SetLocks(Locking::unlock, WhichNotes::all); }},
+        {"scale", [](QuorvaneContext& c) { c.SetScale(Scale::FromName("Minor")); }},
+        {"length", [](QuorvaneContext& c) { c.SetPhraseLength(8); }},
+        {"edit", [](QuorvaneContext& c) { c.RemoveOuterNotes(OuterVoice::lowest); }},
+        {"undo", [](QuorvaneContext& c) { c.PushUndoSnapshot(), c.Undo(); }},
+    };
+    for (const NamedOperation& change : changes) {
+        Load(1024, "60@0+100 62@256+256");
+        context->SetOption(&O::short_note_length, 4);
+        context->RemoveShortNotes(Run::on_top);
+        change.run(*context);
+        context->SetOption(&O::short_note_length, 1);
+        context->RemoveShortNotes(Run::reroll);
+        EXPECT_EQ(State()->notes->events.Count(), &change == changes ? 2 : 1) << change.name;
+    }
+}
+
+TEST_F(Frame, OptionsRunTheirOperationAlwaysNeverOrWhenItWasTheLast)
+{
+    enum When { never, after_it, always };
+    const struct {
+        std::vector<Option> options;
+        When when;
+        void (*operation)(QuorvaneContext& c);
+    } cases[] = {
+        {{&O::slice_count, &O::slice_boundary, &O::slice_swaps, &O::slice_notes}, after_it,
+            [](QuorvaneContext& c) { c.SlicePhrase(Run::reroll); }},
+        {{&O::accent_every, &O::accent_counts_events, &O::strong_level, &O::weak_level}, after_it,
+            [](QuorvaneContext& c) { c.ApplyAccents(); }},
+        {{&O::chords_to_form}, after_it, [](QuorvaneContext& c) { c.FormNewChords(Run::reroll); }},
+        {{&O::connecting_count, &O::connecting_side, &O::connecting_length}, after_it,
+            [](QuorvaneContext& c) { c.AddConnectingNotes(Run::reroll); }},
+        {{&O::displacement_count, &O::displacement_direction, &O::displace_single_note,
+             &O::displacement_offset, &O::position_target, &O::position_spread, &O::velocity_per_note,
+             &O::velocity_spread, &O::quantize_division, &O::quantize_amount},
+            always, [](QuorvaneContext&) {}},
+        {{&O::pitch_chromatic, &O::pitch_offsets_up, &O::tolerance}, never,
+            [](QuorvaneContext& c) { c.RandomizePitches(Run::reroll); }},
+    };
+    auto runs = [&](Option option) {
+        uint32_t count = State()->edit_count;
+        context->SetOption(option, option_row(option).highest);
+        return State()->edit_count != count;
+    };
+    for (const auto& c : cases) {
+        for (Option option : c.options) {
+            SCOPED_TRACE(&option_row(option) - option_table().data());
+            Drop(make_melody());
+            EXPECT_EQ(runs(option), c.when == always);
+            c.operation(*context);
+            EXPECT_EQ(runs(option), c.when != never);
+        }
+    }
+}
+
+TEST_F(Frame, AQuantizingReplacesTheOneBefore)
+{
+    Load(1024, "60@100+50 62@300+50");
+    context->SetOption(&O::quantize_division, 0);
+    EXPECT_EQ(Notes(), "60@0+50 62@256+50");
+    context->SetOption(&O::quantize_amount, 0.5);
+    EXPECT_EQ(Notes(), "60@50+50 62@278+50");
+    context->SetOption(&O::quantize_division, 1);
+    EXPECT_EQ(Notes(), "60@128+50 62@256+50");
+    context->SetOption(&O::quantize_division, -1);
+    EXPECT_EQ(Notes(), "60@100+50 62@300+50");
+}
+
+TEST_F(Gestures, EachStepBeginsAtThePressAndOneUndoTakesAllBack)
+{
+    Load(1024, "60@0+256 61@256+256");
+    {
+        Gesture drag(*context);
+        for (int steps = 1; steps <= 40; steps++)
+            EXPECT_TRUE(drag.Step([&] { context->Transpose(steps % 4, PitchSteps::diatonic); }));
+        EXPECT_EQ(Notes(), "60@0+256 61@256+256");
+        drag.Step([&] { context->Transpose(2, PitchSteps::diatonic); });
+        EXPECT_EQ(Notes(), "64@0+256 64@256+256");
+        EXPECT_FALSE(State()->can_undo);
+
+        drag.Step([&] { EXPECT_FALSE(context->Transpose(70, PitchSteps::diatonic)); });
+        EXPECT_EQ(Notes(), "64@0+256 64@256+256");
+    }
+    EXPECT_EQ(CountUndos(), 1);
+    EXPECT_EQ(Notes(), "60@0+256 61@256+256");
+}
+
+TEST_F(Gestures, ASliderKeepsItsRandomNumbersAndTheGrooveItsStart)
+{
+    Drop(make_melody());
+    Gesture slider(*context);
+    std::vector<std::string> shown;
+    for (double spread : {0.5, 0.2, 0.5, 0.0}) {
+        slider.Step([&] { context->SetOption(&O::velocity_spread, spread); });
+        shown.push_back(Notes());
+    }
+    EXPECT_NE(shown[0], shown[1]);
+    EXPECT_EQ(shown[0], shown[2]);
+
+    Gesture beat(*context);
+    for (int position : {500, 3, 256})
+        beat.Step([&] { context->ApplyTimingChange(make_groove(position)); });
+    EXPECT_EQ(Notes(), notes_text(make_melody()));
+}
+
+TEST_F(Gestures, OnlyAChangeOfThePhraseEndsOne)
+{
+    Load(1024, "60@0+256");
+    auto step_down = [&] { context->Transpose(-1, PitchSteps::chromatic); };
+    std::optional<Gesture> drag(*context);
+    drag->Step(step_down);
+    context->SetTempo(90);
+    context->SetTimeSignature({4, 4});
+    context->OnHostTransport(true);
+    EXPECT_TRUE(drag->Step(step_down));
+
+    context->Undo();
+    EXPECT_FALSE(drag->Step(step_down));
+    EXPECT_EQ(Notes(), "60@0+256");
+    drag.reset();
+    context->Redo();
+    EXPECT_EQ(Notes(), "59@0+256");
+
+    drag.emplace(*context);
+    drag->Step(step_down);
+    context->SetVelocities(50);
+    EXPECT_FALSE(drag->Step(step_down));
+    EXPECT_EQ(Notes(), "58@0+256v50");
+
+    drag.emplace(*context);
+    drag->Step([&] { context->SetOption(&O::voicing_density, 1); }); // this one has nothing to push
+    drag.reset();
+    EXPECT_EQ(CountUndos(), 3);
+}

@@ -1,0 +1,133 @@
+// A beat lasts 24000 samples at 120.
+
+#include "tests/context/test_context.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Hearing : public testing::Test, public TestPhrase {
+protected:
+    Hearing()
+    {
+        host.manager.SetHostTempo(120);
+        Load(1024, "60@0+128 62@256+128 64@512+128 65@768+128");
+    }
+    ~Hearing() override { vst_use_relative_sync_to_host = false; }
+
+    // "60@0 62@24000": the notes that begin within that many samples from now on.
+    std::string Hear(int samples)
+    {
+        int64_t now = host.transport->clock;
+        host.RenderUntil(now + samples, 500);
+        std::string text;
+        for (const SentMessage& message : std::exchange(host.sent, {})) {
+            if (message.status == 0x90)
+                text += PString::Format(
+                    "%s%d@%d", text.empty() ? "" : " ", message.data1, static_cast<int>(message.time - now));
+        }
+        return text;
+    }
+
+    std::pair<Playback::Source, int> Where() const
+    {
+        return {context->GetPlayback().source, context->GetPlayback().tick};
+    }
+};
+
+using enum Playback::Source;
+
+}
+
+TEST_F(Hearing, AnEditAndAStepOfAGestureAreHeardWithTheNextBlock)
+{
+    host.is_playing = true;
+    EXPECT_EQ(Hear(24000), "60@0");
+    context->Transpose(12, PitchSteps::chromatic);
+    EXPECT_EQ(Hear(24000), "74@0");
+    QuorvaneContext::Gesture drag(*context);
+    drag.Step([&] { context->Transpose(1, PitchSteps::chromatic); });
+    EXPECT_EQ(Hear(24000), "77@0");
+    drag.Step([] {});
+    EXPECT_EQ(Hear(24000), "77@0");
+}
+
+TEST_F(Hearing, ThePreviewPlaysFromTheCursorAtThePhrasesTempo)
+{
+    context->SetTempo(60);
+    context->SetCursor(512);
+    context->TogglePreview();
+    EXPECT_EQ(Hear(24000), "64@0");
+    EXPECT_EQ(Where().first, preview);
+    EXPECT_NEAR(Where().second, 640, 4);
+    context->Transpose(1, PitchSteps::chromatic);
+    EXPECT_EQ(Hear(100000), "66@24000");
+    EXPECT_EQ(Where(), std::pair(nothing, 512));
+}
+
+TEST_F(Hearing, ThePreviewFollowsTheLoopUntilItIsStopped)
+{
+    context->SetLoop(true);
+    context->SetLoopRange(TickRange{256, 768});
+    context->TogglePreview();
+    EXPECT_EQ(Hear(96000), "62@0 64@24000 62@48000 64@72000");
+    context->SetLoopRange(TickRange{300, 300});
+    EXPECT_FALSE(State()->loop_range);
+    EXPECT_EQ(Hear(25000), "65@0 60@24000");
+    context->TogglePreview();
+    host.Render(500);
+    EXPECT_TRUE(host.TakeText().starts_with("80,60@"));
+    EXPECT_EQ(Hear(96000), "");
+
+    context->TogglePreview();
+    context->OnHostTransport(true);
+    EXPECT_EQ(Where().first, Playback::Source::host);
+    EXPECT_EQ(Hear(96000), "");
+}
+
+TEST_F(Hearing, TheHostMindsTheLoopOnlyWithRelativeSync)
+{
+    context->SetLoopRange(TickRange{0, 512});
+    EXPECT_FALSE(context->LoopRange());
+    context->SetLoop(true);
+    EXPECT_EQ(context->LoopRange()->end, 512);
+    for (bool is_relative : {false, true}) {
+        vst_use_relative_sync_to_host = is_relative;
+        host.position = 0;
+        host.is_playing = true;
+        EXPECT_EQ(
+            Hear(96000), is_relative ? "60@0 62@24000 60@48000 62@72000" : "60@0 62@24000 64@48000 65@72000");
+        host.is_playing = false;
+        Hear(500);
+    }
+}
+
+TEST_F(Hearing, TheHostsTempoCountsWhileTheSwitchIsOn)
+{
+    context->UseHostTempo(false);
+    context->SetTempo(240);
+    EXPECT_FALSE(context->SetHostTempo(60));
+    host.manager.SetHostTempo(60);
+    host.is_playing = true;
+    EXPECT_EQ(Hear(24000), "60@0 62@12000");
+
+    host.is_playing = false;
+    Hear(500);
+    context->UseHostTempo(true);
+    EXPECT_EQ(context->Tempo(), 60);
+    host.position = 0;
+    host.is_playing = true;
+    EXPECT_EQ(Hear(50000), "60@0 62@48000");
+    EXPECT_FALSE(context->SetHostTempo(60));
+    EXPECT_TRUE(context->SetHostTempo(61));
+}
+
+TEST_F(Hearing, ScrubbingSoundsTheNotesThatItPasses)
+{
+    context->PlayNotesInRange(768, 256);
+    host.RenderUntil(20000, 500);
+    EXPECT_EQ(host.TakeText(), "90,62@0 90,64@0 80,62@12000 80,64@12000");
+    context->SilenceNotes();
+    host.Render(500);
+    EXPECT_EQ(host.TakeText(), "B0,123@20000 B0,120@20000");
+}
