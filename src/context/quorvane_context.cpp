@@ -43,7 +43,7 @@ bool are_same_chords(const ChordProgression& a, const ChordProgression& b)
     for (int i = 0; i < a.chords.Count(); i++) {
         const MyChord& chord = *a.chords[i];
         const MyChord& other = *b.chords[i];
-        if (chord.length != other.length || chord.octave != other.octave || !chord.Equals(other))
+        if (chord.length != other.length || !is_same_chord(chord, other))
             return false;
     }
     return true;

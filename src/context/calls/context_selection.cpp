@@ -44,10 +44,10 @@ void apply_auto_select(PhraseNoteList& notes, const ContextOptions& options)
     }
 }
 
-void select_under_chord(PhraseNoteList& notes, const HarmonySegment& segment, bool is_selected)
+void select_under_chord(PhraseNoteList& notes, const PhraseHarmony::Section& section, bool is_selected)
 {
     for (PhraseNoteEvent& note : notes.events) {
-        if (note.start >= segment.start && note.start < segment.start + segment.chord.length)
+        if (note.start >= section.start && note.start < section.start + section.length)
             set_selected(note, is_selected);
     }
 }
@@ -103,7 +103,7 @@ void QuorvaneContext::OnNoteClicked(int index, NoteClick click)
         if (index < 0 || click == NoteClick::plain)
             return apply_auto_select(notes, state_.options);
         const PhraseNoteEvent& clicked = notes.events[index];
-        select_under_chord(notes, harmony_->SegmentAt(clicked.start), clicked.IsSelected());
+        select_under_chord(notes, harmony_->SectionAt(clicked.start), clicked.IsSelected());
     });
 }
 

@@ -4,6 +4,7 @@
 #include "phrase/instance/phrase_instance.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -15,6 +16,11 @@ bool is_plain_absolute(const PhraseNoteEvent& note)
         note_chord_tone | note_scale_degree | note_semitone | note_bass | note_absolute | note_fit_to_scale;
     return (note.flags & pitch_flags) == note_absolute && note.step_offset == 0 && note.semitone_offset == 0
         && note.octave_offset == 0;
+}
+
+bool follows_chord(const PhraseNoteEvent& note)
+{
+    return note.flags & (note_chord_tone | note_bass) || !(note.flags & (note_scale_degree | note_absolute));
 }
 
 // Above 127 the index has wrapped, and `note` still tells the number.
@@ -37,6 +43,16 @@ void set_absolute(PhraseNoteEvent& note, int pitch)
     note.second_note = note.note;
 }
 
+// The twelve lowest notes, resolved: what is true of them is true of their pitch classes.
+PhraseNoteList resolve_octave(const MyChord& chord, const Scale& scale)
+{
+    PhraseInstance phrase;
+    phrase.events.events.Resize(12);
+    phrase.events.events.ForEachIndexed(set_absolute);
+    phrase.ResolveNotes(0, 1, &chord, &scale);
+    return std::move(phrase.events);
+}
+
 bool are_within(std::span<const int16_t> values, int lowest, int highest)
 {
     return std::ranges::all_of(values, [=](int value) { return value >= lowest && value <= highest; });
@@ -52,27 +68,51 @@ bool is_sound_chord(const MyChord& chord)
 
 }
 
-PhraseHarmony::PhraseHarmony(const ChordProgression& chords, const Scale& scale)
+PhraseHarmony::PhraseHarmony(const ChordProgression& chords, const Scale& scale) : scale_(scale)
 {
-    segments_.reserve(chords.chords.Count());
+    std::unordered_multimap<int, int> by_tones; // places in chords_
+    sections_.reserve(chords.chords.Count());
     for (const MyChord* chord : chords.chords) {
         if (chord->length == 0)
             continue;
-        segments_.emplace_back(chord->position, *chord, scale);
-        segments_.back().chord.BuildNotes(&scale);
+        int tones = chord->PitchClassMask() * 12 + pitch_class(chord->root);
+        auto [first, last] = by_tones.equal_range(tones);
+        auto known = std::find_if(
+            first, last, [&](auto entry) { return is_same_chord(*chord, chords_[entry.second]); });
+        if (known == last) {
+            known = by_tones.emplace(tones, chords_.size());
+            chords_.push_back(*chord);
+        }
+        sections_.push_back({chord->position, chord->length, known->second});
     }
+    for (MyChord& chord : chords_)
+        chord.BuildNotes(&scale);
 }
 
-const HarmonySegment& PhraseHarmony::SegmentAt(int tick) const
+const PhraseHarmony::Section& PhraseHarmony::SectionAt(int tick) const
 {
-    return *(std::ranges::upper_bound(segments_, std::max(tick, 0), {}, &HarmonySegment::start) - 1);
+    return *(std::ranges::upper_bound(sections_, std::max(tick, 0), {}, &Section::start) - 1);
+}
+
+// Segments are large. Between scale degrees and MIDI notes the chords play no part, and one will do.
+std::vector<HarmonySegment> PhraseHarmony::SegmentsFor(const PhraseNoteList& notes, PitchKind kind) const
+{
+    bool needs_chords =
+        kind == PitchKind::chord_tone_and_steps || std::ranges::any_of(notes.events, follows_chord);
+    std::span<const Section> needed = needs_chords ? Sections() : Sections().first(1);
+    std::vector<HarmonySegment> segments;
+    segments.reserve(needed.size());
+    for (const Section& section : needed)
+        segments.emplace_back(section.start, chords_[section.chord], scale_);
+    return segments;
 }
 
 void PhraseHarmony::ChangePitchKind(PhraseNoteList& notes, PitchKind kind) const
 {
+    std::vector<HarmonySegment> segments = SegmentsFor(notes, kind);
     PhraseInstance phrase;
     std::swap(phrase.def.notes, notes);
-    phrase.ChangePitchKind(kind, segments_);
+    phrase.ChangePitchKind(kind, segments);
     std::swap(phrase.def.notes, notes);
 }
 
@@ -104,10 +144,27 @@ void PhraseHarmony::MakeNotesAbsolute(PhraseNoteList& notes) const
 
 void PhraseHarmony::ResolveNotes(PhraseNoteList& notes) const
 {
-    PhraseInstance phrase;
-    std::swap(phrase.events, notes);
-    phrase.ResolveNotes(segments_);
-    std::swap(phrase.events, notes);
+    std::vector<PhraseNoteList> octaves; // one for each chord
+    for (const MyChord& chord : chords_)
+        octaves.push_back(resolve_octave(chord, scale_));
+
+    const Section* section = &sections_[0];
+    for (PhraseNoteEvent& note : notes.events) {
+        int tick = note.NominalPosition();
+        if (tick < section->start || tick >= section->start + section->length)
+            section = &SectionAt(tick);
+        const PhraseNoteEvent& resolved = octaves[section->chord].events[pitch_class(note.note)];
+        bool is_outside = resolved.pitch_class_kind == ResolvedPitch::outside_harmony;
+        note.pitch_class_kind = resolved.pitch_class_kind;
+        note.pitch_class_index = is_outside ? static_cast<uint8_t>(note.note) : resolved.pitch_class_index;
+        note.pitch_class_degree = resolved.pitch_class_degree;
+        note.velocity = 1;
+    }
+}
+
+bool is_same_chord(const MyChord& a, const MyChord& b)
+{
+    return a.name == b.name && a.octave == b.octave && a.Equals(b);
 }
 
 void fit_chords(ChordProgression& chords, int length, const Scale& scale)

@@ -12,12 +12,20 @@
 // which it nominally begins.
 class PhraseHarmony {
 public:
+    // The stretch of a chord that has a length.
+    struct Section {
+        int start;
+        int length;
+        int chord; // its place in Chords()
+    };
+
     // The chords are fitted to the phrase: see fit_chords.
     PhraseHarmony(const ChordProgression& chords, const Scale& scale);
 
-    // One for each chord that has a length, with its notes built. Never empty.
-    std::span<const HarmonySegment> Segments() const { return segments_; }
-    const HarmonySegment& SegmentAt(int tick) const;
+    const Scale& GetScale() const { return scale_; }
+    std::span<const MyChord> Chords() const { return chords_; } // each once, with its notes built
+    std::span<const Section> Sections() const { return sections_; } // in order, never none
+    const Section& SectionAt(int tick) const; // or the nearest
 
     // These don't change how the notes sound. Degrees can then be moved by steps of the scale, and
     // chord-relative notes follow when they are made absolute in another harmony.
@@ -27,18 +35,24 @@ public:
     // Makes every note a plain MIDI note. One that has left the keyboard comes back by whole octaves.
     void MakeNotesAbsolute(PhraseNoteList& notes) const;
 
-    // Tells each note whether it is a tone of the chord, of the scale, or of neither.
+    // Tells each absolute note whether it is a tone of the chord, of the scale, or of neither.
     void ResolveNotes(PhraseNoteList& notes) const;
 
 private:
+    std::vector<HarmonySegment> SegmentsFor(const PhraseNoteList& notes, PitchKind kind) const;
     void ChangePitchKind(PhraseNoteList& notes, PitchKind kind) const;
 
-    std::vector<HarmonySegment> segments_;
+    Scale scale_;
+    std::vector<MyChord> chords_; // a long phrase has thousands of sections, but few chords
+    std::vector<Section> sections_;
 };
 
 // Lays the chords end to end so that they cover a phrase of that length exactly. The scale's tonic chord
 // takes the place of what is no chord, and of no chords at all.
 void fit_chords(ChordProgression& chords, int length, const Scale& scale);
+
+// Whether both are named and sound the same, wherever they lie.
+bool is_same_chord(const MyChord& a, const MyChord& b);
 
 // Whether a phrase can be in this scale. One from a damaged state may hold any numbers.
 bool is_sound_scale(const Scale& scale);

@@ -22,13 +22,10 @@ ShadingEntry shade_scale(const Scale& scale, int phrase_length)
     return entry;
 }
 
-ShadingEntry shade_chord(const HarmonySegment& segment)
+ShadingEntry shade_chord(const MyChord& chord, const Scale& scale)
 {
-    const MyChord& chord = segment.chord;
     ShadingEntry entry;
-    entry.start = segment.start;
-    entry.length = chord.length;
-    entry.reference_pitch = chord.GetBassPitch(&segment.scale);
+    entry.reference_pitch = chord.GetBassPitch(&scale);
     entry.first_note = chord.tones[0];
     for (int16_t note : chord.tones) {
         entry.notes.Add(note);
@@ -41,12 +38,17 @@ ShadingEntry shade_chord(const HarmonySegment& segment)
 
 ScaleShading make_scale_shading(const PhraseHarmony& harmony)
 {
-    std::span<const HarmonySegment> segments = harmony.Segments();
-    const HarmonySegment& last = segments.back();
+    TArray<ShadingEntry> of_chords;
+    for (const MyChord& chord : harmony.Chords())
+        of_chords.Add(shade_chord(chord, harmony.GetScale()));
+
+    const PhraseHarmony::Section& last = harmony.Sections().back();
     ScaleShading shading;
-    shading.scale = shade_scale(last.scale, last.start + last.chord.length);
-    shading.chords.Reserve(static_cast<int>(segments.size()));
-    for (const HarmonySegment& segment : segments)
-        shading.chords.Add(shade_chord(segment));
+    shading.scale = shade_scale(harmony.GetScale(), last.start + last.length);
+    for (const PhraseHarmony::Section& section : harmony.Sections()) {
+        ShadingEntry& entry = shading.chords.Add(of_chords[section.chord]);
+        entry.start = section.start;
+        entry.length = section.length;
+    }
     return shading;
 }

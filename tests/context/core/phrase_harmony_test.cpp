@@ -40,7 +40,21 @@ TEST_F(Harmony, AChordThatIsShutIsLeftOut)
     ASSERT_EQ(shading.chords.Count(), 2);
     EXPECT_EQ(entry_text(shading.chords[0]), "0+512 on 0 x...x..x....");
     EXPECT_EQ(entry_text(shading.chords[1]), "512+512 on 11 ..x..x.x.e.x");
-    EXPECT_EQ(harmony.SegmentAt(512).chord.root, 7);
+    EXPECT_EQ(harmony.Chords()[harmony.SectionAt(512).chord].root, 7);
+}
+
+TEST_F(Harmony, ANoteIsResolvedInTheChordOfItsNominalPosition)
+{
+    PhraseHarmony harmony(make_chords({{"C", 256}, {"G7", 256}, {"C", 256}, {"Cm", 256}}), major_);
+    EXPECT_EQ(harmony.Chords().size(), 3u);
+    PhraseNoteList notes = make_notes(1024, "65@0+9 65@250+9 64@512+9 63@600+9 63@768+9");
+    notes.events[1].timing_offset = -6;
+    harmony.ResolveNotes(notes);
+    std::string text;
+    for (const PhraseNoteEvent& note : notes.events)
+        text += PString::Format(
+            "%d/%d/%d ", note.pitch_class_kind, note.pitch_class_index, note.pitch_class_degree);
+    EXPECT_EQ(text, "1/3/0 2/3/7 2/1/3 0/63/0 2/1/3 ");
 }
 
 TEST_F(Harmony, ChordRelativeNotesFollowOtherChords)
