@@ -2,6 +2,20 @@
 
 #include "phrase/controllers/phrase_controller.h"
 #include "transforms/variations/expression.h"
+#include "transforms/variations/removing.h"
+
+namespace {
+
+// In the order in which they are filed. Users see them sorted by name.
+constexpr VariationDB::Describe built_in_variations[] = {
+    remove_note_variation_describe,
+    double_note_variation_describe,
+    expression_variation_describe,
+    audio_gain_variation_describe,
+    remove_short_notes_variation_describe,
+};
+
+}
 
 VariationDB* variation_library = nullptr;
 
@@ -13,11 +27,11 @@ VariationDB::VariationDB()
 
 void VariationDB::RegisterVariations()
 {
-    AddVariation(expression_variation_describe);
-    AddVariation(audio_gain_variation_describe);
+    for (Describe describe : built_in_variations)
+        AddVariation(describe);
 }
 
-void VariationDB::AddVariation(void (*describe)(PhraseController& controller))
+void VariationDB::AddVariation(Describe describe)
 {
     auto variation = std::make_shared<PhraseController>();
     describe(*variation);

@@ -14,8 +14,9 @@ public:
     // 0, or -1 when there is none.
     int ResolvePreset(const PString& name, PhraseController& controller) const;
 
-    // Adds a variation. `describe` fills in its name, parameters and functions.
-    void AddVariation(void (*describe)(PhraseController& controller));
+    // Fills in the name, parameters and functions of one variation.
+    using Describe = void (*)(PhraseController& controller);
+    void AddVariation(Describe describe);
 
 private:
     void RegisterVariations();

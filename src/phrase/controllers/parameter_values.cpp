@@ -23,6 +23,11 @@ int ParameterValues::Int(int index, int lowest, int highest) const
     return std::clamp(Int(index), lowest, highest);
 }
 
+int ParameterValues::Floor(int index) const
+{
+    return static_cast<int>(std::floor(Float(index)));
+}
+
 float ParameterValues::Second(int index) const
 {
     const auto* parameter = Find(index);

@@ -19,6 +19,7 @@ public:
     float Float(int index) const;
     int Int(int index) const { return static_cast<int>(Float(index)); } // towards zero
     int Int(int index, int lowest, int highest = largest) const;
+    int Floor(int index) const; // -0.5 is -1
     bool IsOn(int index) const { return Int(index) != 0; }
     uint32_t Bits(int index) const { return static_cast<uint32_t>(Int(index)); } // of a set of choices
 

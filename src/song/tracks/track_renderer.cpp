@@ -62,6 +62,32 @@ float average_note(const PhraseNoteList& notes)
     return count > 0 ? static_cast<float>(sum) / static_cast<float>(count) : 0;
 }
 
+// Answers the variations of a track that lies in a song.
+class TrackInSong : public VariationTrack {
+public:
+    explicit TrackInSong(Track& track) : track_(track) { }
+
+    void MoveCurves(const TArray<CurveAnchor>& moves) override { track_.MergeCurveRanges(moves); }
+    void RestoreCurves() override { track_.curves.RestoreCurves(); }
+    bool LineStartsAt(int tick) const override { return StartsAt(tick, SongFragment::line_depth); }
+    bool SectionStartsAt(int tick) const override { return StartsAt(tick, SongFragment::section_depth); }
+
+    int PartLengthAt(int tick) const override
+    {
+        const SongFragment* part = track_.song->Root().FindAt(tick, SongFragment::part_depth);
+        return part ? part->length : VariationTrack::PartLengthAt(tick);
+    }
+
+private:
+    bool StartsAt(int tick, int depth) const
+    {
+        const SongFragment* fragment = track_.song->Root().FindAt(tick, depth);
+        return fragment && fragment->Depth() == depth && fragment->start == tick;
+    }
+
+    Track& track_;
+};
+
 }
 
 TrackRenderer::TrackRenderer(Track& track) : track_(track), song_harmony_(track.song->Harmony())
@@ -158,7 +184,8 @@ void TrackRenderer::VaryTrack()
         return;
     PhraseInstance& first = *track_.Instances().front();
     const controller_parameters& context = PrepareContext(first, nullptr);
-    VariationRange range = {track_.Instances(), std::min(first.position, 0), longest_song};
+    TrackInSong track(track_);
+    VariationRange range = {track_.Instances(), std::min(first.position, 0), longest_song, &track};
     for (DeepPtr<PhraseController>& controller : track_.controllers) {
         if (!(controller->flags & PhraseController::track_wide)
             || controller->flags & PhraseController::bypassed)

@@ -1,48 +1,26 @@
 #include "transforms/variations/expression.h"
 
 #include "framework/arithmetic.h"
-#include "phrase/controllers/parameter_rows.h"
 #include "transforms/variation.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr ParameterDescription accent_amount(
+constexpr ParameterRow accent_amount(
     std::string_view key, std::string_view caption, float value, std::string_view help)
 {
-    return {
-        .key = key,
-        .caption = caption,
-        .flags = ParameterFlag::shown_automated | ParameterDescription::constant,
-        .display_code = DisplayCode::level,
-        .max_value = 100,
-        .value = value,
-        .format = "%.0f %%",
-        .low_caption = "0",
-        .high_caption = "100%",
-        .help = help,
-        .seed_word = 48,
-    };
+    return variation_slider(key, caption, 0, 100, value).Format("%.0f %%").Ends("0", "100%").Help(help);
 }
 
 enum ExpressionParameter { expression, strong, medium, weak, backbeat };
 constexpr ParameterDescription expression_parameters[] = {
-    {
-        .key = "expression",
-        .caption = "Expression",
-        .flags = ParameterFlag::shown_automated | ParameterDescription::constant
-            | ParameterDescription::stored_option,
-        .display_code = DisplayCode::level,
-        .max_value = 200,
-        .value = 100,
-        .format = "%.0f %%",
-        .low_caption = "0",
-        .high_caption = "200%",
-        .help = "Note on expression from 0 (silence) to 200%.\n"
-                "200% means the velocity values are multiplied by 2.",
-        .seed_word = 48,
-    },
+    variation_slider("expression", "Expression", 0, 200, 100)
+        .Flags(ParameterDescription::stored_option)
+        .Format("%.0f %%")
+        .Ends("0", "200%")
+        .Help("Note on expression from 0 (silence) to 200%.\n"
+              "200% means the velocity values are multiplied by 2."),
     accent_amount("strong", "Strong Accent", 100,
         "Expression used for strong accent notes.\n"
         "The rhythm generators create strong/middle/weak\naccent notes."),
@@ -52,38 +30,23 @@ constexpr ParameterDescription expression_parameters[] = {
     accent_amount("weak", "Weak Accent", 60,
         "Expression used for weak accent notes.\n"
         "The rhythm generators create strong/middle/weak\naccent notes."),
-    {
-        .key = "offbeat",
-        .caption = "Backbeat Emphasis",
-        .flags = ParameterFlag::shown_automated | ParameterDescription::constant,
-        .display_code = DisplayCode::level,
-        .max_value = 50,
-        .format = "%.0f",
-        .low_caption = "MIN",
-        .high_caption = "MAX",
-        .help = "Emphasis for 2nd and 4th beats when\n4 beats/measure is used ('1','2','3','4')",
-        .seed_word = 48,
-    },
+    variation_slider("offbeat", "Backbeat Emphasis", 0, 50, 0)
+        .Ends("MIN", "MAX")
+        .Help("Emphasis for 2nd and 4th beats when\n4 beats/measure is used ('1','2','3','4')"),
 };
 
-constexpr ParameterDescription gain_parameters[] = {{
-    .key = "gain",
-    .caption = "Gain",
-    .flags = ParameterDescription::constant,
-    .display_code = DisplayCode::level,
-    .max_value = 4,
-    .value = 1,
-    .format = "%.2f",
-    .low_caption = "0",
-    .middle_caption = "2x",
-    .high_caption = "4x",
-    .help = "Audio samples will be multiplied with the gain value.",
-    .seed_word = 48,
-}};
+constexpr ParameterDescription gain_parameters[] = {
+    variation_slider("gain", "Gain", 0, 4, 1)
+        .With(&ParameterRow::flags, ParameterDescription::constant)
+        .Format("%.2f")
+        .Ends("0", "4x")
+        .Middle("2x")
+        .Help("Audio samples will be multiplied with the gain value."),
+};
 
 float fraction_at(const PhraseController& controller, ExpressionParameter parameter, int tick)
 {
-    return controller.GetParameterValue(parameter, tick) * 0.01f;
+    return ParameterValues(controller, tick).Float(parameter) * 0.01f;
 }
 
 float accent_at(const PhraseController& controller, uint8_t level, int tick)

@@ -1,0 +1,226 @@
+// What holds for every variation of the library, on a phrase and on a track of a real song.
+
+#include "framework/buffer.h"
+#include "tests/song/track_text.h"
+#include "transforms/variation.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+namespace {
+
+constexpr int phrase_position = 256;
+constexpr int phrase_length = 2816; // it ends with the third bar
+
+PhraseNoteList chords()
+{
+    PhraseNoteList list = read_phrase(phrase_length, "");
+    for (int start : {0, 512, 1024, 1152, 2048}) {
+        for (int tone = 0; tone < 3; tone++)
+            list.events.Add(PhraseNoteEvent::MakeChordNote(start, tone)).length = 512 - 128 * tone;
+    }
+    return list;
+}
+
+// With all that is unusual: early, late, locked and empty notes, some beyond the end, and every kind of pitch
+PhraseNoteList long_phrase()
+{
+    PhraseNoteList list = read_phrase(phrase_length,
+        "C4:-12+140@0 C4:128+128 E4:262+50@256! G4:384+0 G4:384+900 A4:488+30@512 B4:597+85 C5:682+86 "
+        "G9:768+256 C0:768+256 D4:1024+512 D4:1536+512 F4:2048+64 F4:2112+64 A3:2304+1000 E4:2816+64 "
+        "D4:3000+9");
+    constexpr uint32_t kinds[] = {note_scale_degree, note_chord_tone, note_bass, note_semitone};
+    for (int i = 0; i < 12; i++) {
+        PhraseNoteEvent event(1024 + i * 96, 40 + i * 17);
+        event.SetPitch(kinds[i % 4], i % 5);
+        event.level = static_cast<uint8_t>(i % 3 == 0 ? medium_accent : 30 + 7 * i);
+        list.Insert(std::move(event));
+    }
+    return list;
+}
+
+const std::vector<PhraseNoteList>& phrases()
+{
+    static const std::vector lists = {
+        read_phrase(phrase_length, ""), read_phrase(phrase_length, "E4:128+256"), chords(), long_phrase()};
+    return lists;
+}
+
+void expect_sound_notes(PhraseController&, PhraseInstance& instance, const controller_parameters&)
+{
+    EXPECT_TRUE(std::ranges::is_sorted(instance.events.events, {}, &PhraseNoteEvent::start));
+    for (const PhraseNoteEvent& event : instance.events.events) {
+        bool is_sound = !(event.flags & note_to_delete) && event.length >= 0 && std::isfinite(event.velocity);
+        ASSERT_TRUE(is_sound) << "at " << event.start << ": length " << event.length << ", flags "
+                              << event.flags << ", velocity " << event.velocity;
+    }
+}
+
+// Runs right behind the variation, before the track has tidied up.
+PhraseController inspector_of(const PhraseController& variation)
+{
+    PhraseController inspector;
+    inspector.flags = variation.flags & (PhraseController::track_wide | PhraseController::runs_last);
+    inspector.process = expect_sound_notes;
+    inspector.process_range = process_each_phrase<expect_sound_notes>;
+    return inspector;
+}
+
+template <typename Stored> void read_back(const Stored& original, Stored& copy)
+{
+    PBuffer buffer;
+    original.Write(buffer);
+    buffer.SetPosition(0);
+    EXPECT_EQ(copy.Read(buffer), 0);
+}
+
+std::vector<std::string> variation_names()
+{
+    VariationDB library;
+    std::vector<std::string> names;
+    for (const DatabaseItem* item : library.Items())
+        names.emplace_back(item->name.View());
+    return names;
+}
+
+class EveryVariation : public testing::TestWithParam<std::string>, protected SongWithTrack {
+protected:
+    EveryVariation() { add_instance(*track, 3 * bar, bar, "A3:0+256 D4:512+256"); }
+
+    PhraseController Variation()
+    {
+        PhraseController variation;
+        EXPECT_EQ(transforms.ResolvePreset(GetParam().c_str(), variation), 0);
+        return variation;
+    }
+
+    // Tries the variation in both places on every phrase. Gives whether it ever changed anything.
+    bool Try(const PhraseController& variation, bool is_repeatable = true)
+    {
+        bool has_changed = false;
+        for (const PhraseNoteList& notes : phrases()) {
+            for (VariationMode mode : {VariationMode::phrase, VariationMode::track}) {
+                SCOPED_TRACE(testing::Message() << notes.events.Count() << " notes, on the "
+                                                << (mode == VariationMode::phrase ? "phrase" : "track"));
+                has_changed |= TryOn(variation, notes, mode, is_repeatable);
+            }
+        }
+        return has_changed;
+    }
+
+private:
+    bool TryOn(const PhraseController& variation, const PhraseNoteList& notes, VariationMode mode,
+        bool is_repeatable)
+    {
+        auto phrase = make_instance(phrase_length, "");
+        phrase->def.notes = notes;
+        Place(phrase);
+        const std::vector<int> plain = Render(mode);
+        Variations(mode).Add(std::make_unique<PhraseController>(variation));
+        const std::vector<int> varied = Render(mode);
+        if (is_repeatable) {
+            EXPECT_EQ(Render(mode), varied) << "rendered again";
+            StoreAndReadBack(mode);
+            EXPECT_EQ(Render(mode), varied) << "read back";
+        }
+        track->controllers.Resize(1);
+        return varied != plain;
+    }
+
+    void Place(std::shared_ptr<PhraseInstance> phrase)
+    {
+        if (phrase_)
+            track->RemovePhraseInstance(phrase_.get());
+        phrase_ = std::move(phrase);
+        ASSERT_TRUE(track->AddPhraseInstance(phrase_, phrase_position));
+    }
+
+    TArray<DeepPtr<PhraseController>>& Variations(VariationMode mode)
+    {
+        return mode == VariationMode::phrase ? phrase_->controllers : track->controllers;
+    }
+
+    void StoreAndReadBack(VariationMode mode)
+    {
+        auto phrase = std::make_shared<PhraseInstance>();
+        read_back(*phrase_, *phrase);
+        Place(phrase);
+        if (mode == VariationMode::track) {
+            PhraseController variation = Variation();
+            read_back(*track->controllers[1], variation);
+            *track->controllers[1] = variation;
+        }
+    }
+
+    // All that is heard of the track, as numbers
+    std::vector<int> Render(VariationMode mode)
+    {
+        auto& variations = Variations(mode);
+        const int count = variations.Count();
+        if (count > 0)
+            variations.Add(std::make_unique<PhraseController>(inspector_of(*variations[count - 1])));
+        track->InvalidateAll();
+        song.PrepareTracks();
+        variations.Resize(count);
+
+        std::vector<int> numbers;
+        for (const auto& instance : track->Instances()) {
+            for (const PhraseNoteEvent& event : instance->events.events) {
+                numbers.insert(numbers.end(),
+                    {event.start, event.length, event.note, static_cast<int>(event.velocity * 127),
+                        static_cast<int>(event.flags)});
+            }
+        }
+        return numbers;
+    }
+
+    std::shared_ptr<PhraseInstance> phrase_;
+};
+
+bool draws_anew_each_time(const PhraseController& variation, int parameter)
+{
+    return variation.name == "Velocity Generator" && variation.parameters[parameter].key == "rnd";
+}
+
+}
+
+TEST_P(EveryVariation, GivesSoundAndRepeatableNotesAtTheEndsOfItsRanges)
+{
+    const PhraseController defaults = Variation();
+    EXPECT_EQ(defaults.process_range != nullptr, (defaults.flags & PhraseController::track_wide) != 0);
+    bool has_changed = Try(defaults);
+    for (int i = 0; i < defaults.parameters.Count(); i++) {
+        const auto& parameter = defaults.parameters[i];
+        for (float value : {parameter.min_value, parameter.max_value}) {
+            if (value == parameter.value)
+                continue;
+            SCOPED_TRACE(testing::Message() << parameter.key << " = " << value);
+            PhraseController variation = defaults;
+            variation.parameters[i].value = value;
+            has_changed |= Try(variation, !draws_anew_each_time(variation, i));
+        }
+    }
+    EXPECT_EQ(has_changed, GetParam() != "Audio Gain");
+}
+
+TEST_P(EveryVariation, TakesAnyValueThatAFileMayHold)
+{
+    using Limits = std::numeric_limits<float>;
+    const PhraseController defaults = Variation();
+    for (int i = 0; i < defaults.parameters.Count(); i++) {
+        for (float value : {Limits::quiet_NaN(), Limits::infinity(), Limits::lowest()}) {
+            SCOPED_TRACE(testing::Message() << defaults.parameters[i].key << " = " << value);
+            PhraseController variation = defaults;
+            variation.parameters[i].value = value;
+            Try(variation, false);
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Library, EveryVariation, testing::ValuesIn(variation_names()), [](const auto& row) {
+    std::string name = row.param;
+    std::erase_if(name, [](unsigned char letter) { return !std::isalnum(letter); });
+    return name;
+});
