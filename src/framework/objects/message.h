@@ -29,6 +29,10 @@ public:
     // Expires with the target, for callbacks that may come too late.
     std::weak_ptr<const void> LifeToken() const { return life_; }
 
+protected:
+    // For a target that counts as gone before it is freed.
+    void ExpireLifeToken() { life_.reset(); }
+
 private:
     std::shared_ptr<const char> life_ = std::make_shared<char>();
 };
