@@ -70,19 +70,6 @@ size_t end_of_quoted_run(std::string_view text, size_t start)
     return text.size();
 }
 
-void append_utf8(std::string& text, char32_t code)
-{
-    if (code < 0x80) {
-        text += static_cast<char>(code);
-        return;
-    }
-    int following = code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
-    constexpr uint8_t first_byte[] = {0, 0xC0, 0xE0, 0xF0};
-    text += static_cast<char>(first_byte[following] | code >> (6 * following));
-    while (following-- > 0)
-        text += static_cast<char>(0x80 | (code >> (6 * following) & 0x3F));
-}
-
 }
 
 PString PString::Format(const char* format, ...)
@@ -335,6 +322,19 @@ PString operator+(const PString& a, std::string_view b)
     PString sum(a);
     sum.Append(b);
     return sum;
+}
+
+void append_utf8(std::string& text, char32_t code)
+{
+    if (code < 0x80) {
+        text += static_cast<char>(code);
+        return;
+    }
+    int following = code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+    constexpr uint8_t first_byte[] = {0, 0xC0, 0xE0, 0xF0};
+    text += static_cast<char>(first_byte[following] | code >> (6 * following));
+    while (following-- > 0)
+        text += static_cast<char>(0x80 | (code >> (6 * following) & 0x3F));
 }
 
 char32_t next_utf8(std::string_view text, size_t& index)

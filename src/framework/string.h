@@ -132,6 +132,7 @@ int strncmp_nocase(const char* a, const char* b, int count);
 
 // Reads the character at `index` and moves the index behind it. Bytes that aren't UTF-8 give U+FFFD, each.
 char32_t next_utf8(std::string_view text, size_t& index);
+void append_utf8(std::string& text, char32_t code);
 
 char fold_case(char character);
 PString to_lower(std::string_view text);

@@ -23,6 +23,25 @@ struct ModifierKey {
     static constexpr int right_super = 0x4000;
 };
 
+// Our codes of the keys that move about and edit.
+struct NamedKey {
+    static constexpr int home = 1;
+    static constexpr int end = 4;
+    static constexpr int insert = 5;
+    static constexpr int backspace = 8;
+    static constexpr int tab = 9;
+    static constexpr int page_up = 11;
+    static constexpr int page_down = 12;
+    static constexpr int enter = 13;
+    static constexpr int escape = 27;
+    static constexpr int left = 28;
+    static constexpr int right = 29;
+    static constexpr int up = 30;
+    static constexpr int down = 31;
+    static constexpr int space = 32;
+    static constexpr int forward_delete = 127;
+};
+
 // The keys that are held at this moment, whoever has the keyboard. From any thread; 0 while no window is
 // open.
 int get_modifier_keys();
