@@ -3,6 +3,7 @@
 include(GoogleTest)
 
 set(QUORVANE_FOLDERS "")
+set(QUORVANE_TEST_SUPPORT "")
 
 # Tests take longer to compile than to run: they are not optimized, and share one precompiled GoogleTest.
 # That needs the same macros everywhere, so all get those that the libraries of higher floors define.
@@ -30,12 +31,12 @@ function(quorvane_keep_threaded variable)
     set(${variable} ${threaded} PARENT_SCOPE)
 endfunction()
 
-# quorvane_folder(NAME [LIBRARIES ...])
+# quorvane_folder(NAME [LIBRARIES ...] [TEST_SUPPORT ...])
 # Builds src/NAME and its subfolders against the floors declared before it, then tests/NAME and bench/NAME
 # where they exist. Tests run with the repository as their current folder. A main.cpp belongs to a program,
-# not to the floor.
+# not to the floor. TEST_SUPPORT names sources for the tests, benchmarks and sheets of this floor and all later.
 function(quorvane_folder folder)
-    cmake_parse_arguments(ARG "" "" "LIBRARIES" ${ARGN})
+    cmake_parse_arguments(ARG "" "" "LIBRARIES;TEST_SUPPORT" ${ARGN})
     string(REPLACE "/" "_" name ${folder})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS src/${folder}/*.cpp)
     list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
@@ -49,6 +50,14 @@ function(quorvane_folder folder)
     target_link_libraries(${name} ${scope} ${QUORVANE_FOLDERS} ${ARG_LIBRARIES})
     target_include_directories(${name} ${scope} src)
 
+    if(ARG_TEST_SUPPORT)
+        add_library(${name}_test_support STATIC ${ARG_TEST_SUPPORT})
+        target_include_directories(${name}_test_support PRIVATE .)
+        target_link_libraries(${name}_test_support PUBLIC ${name})
+        list(APPEND QUORVANE_TEST_SUPPORT ${name}_test_support)
+        set(QUORVANE_TEST_SUPPORT ${QUORVANE_TEST_SUPPORT} PARENT_SCOPE)
+    endif()
+
     file(GLOB_RECURSE tests CONFIGURE_DEPENDS tests/${folder}/*_test.cpp)
     if(QUORVANE_SANITIZE STREQUAL "thread")
         quorvane_keep_threaded(tests)
@@ -56,7 +65,7 @@ function(quorvane_folder folder)
     if(tests)
         add_executable(${name}_tests ${tests})
         target_include_directories(${name}_tests PRIVATE .)
-        target_link_libraries(${name}_tests PRIVATE ${name} GTest::gtest_main)
+        target_link_libraries(${name}_tests PRIVATE ${name} ${QUORVANE_TEST_SUPPORT} GTest::gtest_main)
         target_compile_options(${name}_tests PRIVATE ${test_options})
         target_precompile_headers(${name}_tests REUSE_FROM test_headers)
         gtest_discover_tests(${name}_tests TEST_PREFIX ${folder}: DISCOVERY_MODE PRE_TEST
@@ -68,7 +77,7 @@ function(quorvane_folder folder)
     if(benchmarks AND NOT QUORVANE_SANITIZE)
         add_executable(${name}_bench ${benchmarks})
         target_include_directories(${name}_bench PRIVATE .)
-        target_link_libraries(${name}_bench PRIVATE ${name} benchmark::benchmark_main)
+        target_link_libraries(${name}_bench PRIVATE ${name} ${QUORVANE_TEST_SUPPORT} benchmark::benchmark_main)
     endif()
 
     # Paints a picture for people to judge.
@@ -76,7 +85,7 @@ function(quorvane_folder folder)
     if(sheet)
         add_executable(${name}_sheet ${sheet})
         target_include_directories(${name}_sheet PRIVATE .)
-        target_link_libraries(${name}_sheet PRIVATE ${name})
+        target_link_libraries(${name}_sheet PRIVATE ${name} ${QUORVANE_TEST_SUPPORT})
     endif()
 
     set(QUORVANE_FOLDERS ${QUORVANE_FOLDERS} ${name} PARENT_SCOPE)

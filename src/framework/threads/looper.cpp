@@ -1,7 +1,5 @@
 #include "framework/threads/looper.h"
 
-#include <algorithm>
-
 PLooper::PLooper(const char* name)
     : name_(name ? std::string_view(name).substr(0, 63) : "unnamed looper"),
       lock_(name ? name_ : "unnamed looper lock"), thread_(name_.CStr(), [this] { RunThread(); })
@@ -22,7 +20,7 @@ int PLooper::PostMessage(PMessage message)
     if (is_quitting_)
         return -1;
     // For the signal too: once the mutex is free, a quit request may delete this looper.
-    std::lock_guard guard(lists_mutex_);
+    std::lock_guard guard(messages_mutex_);
     messages_.push_back(std::move(message));
     posted_.Signal();
     return 0;
@@ -42,16 +40,12 @@ int PLooper::PostCommandTo(uint32_t what, MessageTarget* target)
 
 void PLooper::AddMessageHandler(uint32_t what, HandlerFunction function, void* argument)
 {
-    Handler handler{what, function, argument};
-    std::lock_guard guard(lists_mutex_);
-    if (std::ranges::find(handlers_, handler) == handlers_.end())
-        handlers_.insert(handlers_.begin(), handler);
+    handlers_.Add(what, function, argument);
 }
 
 void PLooper::RemoveMessageHandlers(void* argument)
 {
-    std::lock_guard guard(lists_mutex_);
-    std::erase_if(handlers_, [argument](const Handler& handler) { return handler.argument == argument; });
+    handlers_.Remove(argument);
 }
 
 bool PLooper::Lock()
@@ -88,29 +82,10 @@ int PLooper::Quit()
 
 void PLooper::DispatchMessage(PMessage* message)
 {
-    if (message->what == quit_request) {
-        if (GrantsQuit(*message))
-            Quit();
-        return;
-    }
-    if (message->Deliver())
-        return;
-    for (const Handler& handler : Handlers()) {
-        if (handler.what != message->what && handler.what != any_message)
-            continue;
-        if (HasHandler(handler) && handler.function(handler.argument, message)) // may be gone meanwhile
-            break;
-    }
-}
-
-bool PLooper::GrantsQuit(const PMessage& request)
-{
-    if (request.FindData("quit", fourcc("BOOL")))
-        return request.FindBool("quit");
-    std::vector<Handler> handlers = Handlers();
-    auto voter = std::ranges::find(handlers, quit_request, &Handler::what);
-    PMessage question(quit_request);
-    return voter == handlers.end() || voter->function(voter->argument, &question);
+    if (message->what != quit_request)
+        handlers_.Dispatch(*message);
+    else if (handlers_.GrantsQuit(*message))
+        Quit();
 }
 
 void PLooper::RunThread()
@@ -153,22 +128,10 @@ std::optional<PMessage> PLooper::TakeMessage()
         return std::nullopt;
     if (std::optional<AudioMessage> waiting = audio_messages_.Pop())
         return waiting->Unpack();
-    std::lock_guard guard(lists_mutex_);
+    std::lock_guard guard(messages_mutex_);
     if (messages_.empty())
         return std::nullopt;
     std::optional<PMessage> message = std::move(messages_.front());
     messages_.pop_front();
     return message;
-}
-
-std::vector<PLooper::Handler> PLooper::Handlers() const
-{
-    std::lock_guard guard(lists_mutex_);
-    return handlers_;
-}
-
-bool PLooper::HasHandler(const Handler& handler) const
-{
-    std::lock_guard guard(lists_mutex_);
-    return std::ranges::find(handlers_, handler) != handlers_.end();
 }

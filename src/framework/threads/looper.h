@@ -1,8 +1,8 @@
 #pragma once
 
-#include "framework/objects/message.h"
 #include "framework/threads/event.h"
 #include "framework/threads/lock.h"
+#include "framework/threads/message_handlers.h"
 #include "framework/threads/ring_queue.h"
 #include "framework/threads/thread.h"
 
@@ -44,8 +44,8 @@ public:
     // for its code, the newest first, until one answers true. The code '_QRQ' asks the looper to quit: a
     // 'BOOL' value "quit" decides, or without one the newest handler of '_QRQ', if there is one.
 
-    using HandlerFunction = bool (*)(void* argument, PMessage* message);
-    static constexpr uint32_t any_message = fourcc("****");
+    using HandlerFunction = MessageHandlers::Function;
+    static constexpr uint32_t any_message = MessageHandlers::any_message;
     static constexpr uint32_t quit_request = fourcc("_QRQ");
 
     // The same three together are registered once.
@@ -87,14 +87,6 @@ private:
         PMessage Unpack() const;
     };
 
-    struct Handler {
-        uint32_t what;
-        HandlerFunction function;
-        void* argument;
-
-        bool operator==(const Handler&) const = default;
-    };
-
     bool IsApplication() const { return name_ == "APP"; }
     void BeginListening(); // to the audio thread
     void EndListening();
@@ -102,18 +94,15 @@ private:
     void EndThread();
     void JoinThread();
     std::optional<PMessage> TakeMessage();
-    std::vector<Handler> Handlers() const;
-    bool HasHandler(const Handler& handler) const;
-    bool GrantsQuit(const PMessage& request);
 
     PString name_;
     PLock lock_;
     PEvent posted_;
     RingQueue<AudioMessage, 64> audio_messages_;
 
-    mutable std::mutex lists_mutex_; // never held while anything else is locked
+    std::mutex messages_mutex_; // never held while anything else is locked
     std::deque<PMessage> messages_;
-    std::vector<Handler> handlers_; // the newest first
+    MessageHandlers handlers_;
 
     std::atomic<bool> is_quit_claimed_ = false;
     std::atomic<bool> is_quitting_ = false;

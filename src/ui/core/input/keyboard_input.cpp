@@ -1,0 +1,128 @@
+#include "ui/core/input/keyboard_input.h"
+
+#include "ui/core/window/edit_box.h"
+#include "ui/core/window/window_parts.h"
+
+#include <ranges>
+
+void KeyboardInput::NoteKey(const KeyEvent& key)
+{
+    {
+        std::lock_guard guard(noted_mutex_);
+        noted_.push_back(key);
+    }
+    parts_.view_lock.ClaimFrame();
+}
+
+void KeyboardInput::NoteFocus(bool has_focus)
+{
+    parts_.queue.QueueUICall([this, has_focus] { ChangeFocus(has_focus); });
+}
+
+void KeyboardInput::DeliverNoted()
+{
+    std::unique_lock guard(noted_mutex_);
+    if (noted_.empty())
+        return;
+    const KeyEvent key = std::move(noted_.front());
+    noted_.pop_front();
+    const bool has_more = !noted_.empty();
+    guard.unlock();
+
+    run_guarded("key", [&] { Deliver(key); });
+    if (has_more)
+        parts_.view_lock.ClaimFrame();
+}
+
+void KeyboardInput::SetCapture(bool is_captured)
+{
+    if (std::exchange(is_captured_, is_captured) == is_captured)
+        return;
+    UpdateBorrowing();
+    TellOwner(is_captured);
+}
+
+void KeyboardInput::UpdateBorrowing()
+{
+    const bool is_wanted = is_captured_ || parts_.editing.Box();
+    if (std::exchange(is_borrowed_, is_wanted) == is_wanted)
+        return;
+    if (is_wanted)
+        parts_.surface.TakeKeyboard();
+    else
+        parts_.surface.ReturnKeyboard();
+}
+
+void KeyboardInput::Reset()
+{
+    SetCapture(false);
+    has_focus_ = false;
+    std::lock_guard guard(noted_mutex_);
+    noted_.clear();
+}
+
+void KeyboardInput::Deliver(const KeyEvent& key)
+{
+    // A menu that was opened over an edit has the whole desktop's keyboard.
+    if (parts_.editing.Box() && !parts_.layers.TopPopup())
+        DeliverToEditBox(key);
+    else if (!DeliverToLayer(key))
+        PostToLooper(key);
+}
+
+void KeyboardInput::DeliverToEditBox(const KeyEvent& key)
+{
+    using enum EditBox::KeyResult;
+    EditBox::KeyResult result = taken;
+    parts_.editing.WithBox([&](EditBox& box) { result = box.Key(key); });
+    if (result == taken)
+        return;
+    parts_.editing.End(result == cancel ? UIWindowBase::EditEnd::cancel : UIWindowBase::EditEnd::accept);
+    if (result == accept_and_pass_on) // behind the finish callback, which the input worker has now
+        parts_.input_worker.Post([this, key] { PostToLooper(key); });
+}
+
+bool KeyboardInput::DeliverToLayer(const KeyEvent& key)
+{
+    for (const Layer* layer : parts_.layers.All() | std::views::reverse) {
+        if (!layer->on_key || !parts_.layers.IsActive(*layer))
+            continue;
+        const WindowWaits::Handler handler(parts_.waits, layer->root);
+        const auto on_key = layer->on_key; // it may remove its layer
+        if (!on_key(key))
+            parts_.surface.GiveKeyBack(key);
+        return true;
+    }
+    return false;
+}
+
+void KeyboardInput::PostToLooper(const KeyEvent& key)
+{
+    parts_.queue.PostCall([this, key] {
+        PMessage message(UIWindowBase::key_down);
+        message.AddInt32("key", key.key);
+        message.AddInt32("char", key.character);
+        message.AddCString("mappedchar", key.text);
+        message.AddInt32("modifiers", key.modifiers);
+        if (!parts_.queue.Dispatch(message))
+            parts_.surface.GiveKeyBack(key);
+    });
+}
+
+void KeyboardInput::ChangeFocus(bool has_focus)
+{
+    has_focus_ = has_focus;
+    TellOwner(has_focus);
+    if (has_focus)
+        return;
+    is_captured_ = false;
+    parts_.editing.End(UIWindowBase::EditEnd::accept);
+    UpdateBorrowing();
+}
+
+void KeyboardInput::TellOwner(bool has_keyboard)
+{
+    const WindowWaits::Forbidden no_waits(parts_.waits);
+    if (parts_.window.focus_callback)
+        parts_.window.focus_callback(has_keyboard);
+}

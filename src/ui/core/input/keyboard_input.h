@@ -1,0 +1,48 @@
+#pragma once
+
+#include "ui/desktop/input/input_events.h"
+
+#include <deque>
+#include <mutex>
+
+struct WindowParts;
+
+// Where a window's keys go, and when it borrows the keyboard from the host. A key goes to the edit box, else
+// to the topmost layer that wants keys, else to the looper's handlers; one that nobody takes goes back to the
+// host.
+class KeyboardInput {
+public:
+    explicit KeyboardInput(WindowParts& parts) : parts_(parts) { }
+
+    // From any thread
+    void NoteKey(const KeyEvent& key);
+    void NoteFocus(bool has_focus);
+
+    // With the lock
+
+    // One key for each frame: what it begins may decide where the next one goes.
+    void DeliverNoted();
+
+    void SetCapture(bool is_captured);
+    bool IsCaptured() const { return is_captured_; }
+    bool HasFocus() const { return has_focus_; }
+
+    // Borrows or returns the keyboard, after the capture or an edit has begun or ended.
+    void UpdateBorrowing();
+    void Reset();
+
+private:
+    void Deliver(const KeyEvent& key);
+    void DeliverToEditBox(const KeyEvent& key);
+    bool DeliverToLayer(const KeyEvent& key);
+    void PostToLooper(const KeyEvent& key);
+    void ChangeFocus(bool has_focus);
+    void TellOwner(bool has_keyboard);
+
+    WindowParts& parts_;
+    std::mutex noted_mutex_;
+    std::deque<KeyEvent> noted_;
+    bool has_focus_ = false;
+    bool is_captured_ = false;
+    bool is_borrowed_ = false;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/desktop/input/input_events.h"
+
+class UIElement;
+struct WindowParts;
+
+// What a press does to a window's layers before an element gets it. On the input worker; these may wait.
+
+// Outside all pop-up layers it closes them, on an arrow it scrolls. True when that was all.
+bool popups_take_press(WindowParts& parts, PPoint at);
+bool popups_take_wheel(WindowParts& parts, const WheelEvent& wheel);
+
+enum class LayerDrags { allowed, never };
+
+// Closes, raises, moves or resizes layers as their flags say. Gives the element that is to get the press, or
+// null when it is used up.
+UIElement* press_through_layers(WindowParts& parts, PPoint at, LayerDrags drags);

@@ -1,0 +1,253 @@
+#include "ui/core/input/pointer_buttons.h"
+
+#include "ui/core/input/layer_presses.h"
+#include "ui/core/layers/popup_layers.h"
+#include "ui/core/window/edit_box.h"
+#include "ui/core/window/window_parts.h"
+
+#include <cmath>
+
+bool is_beyond_click_range(PPoint a, PPoint b)
+{
+    constexpr float range = 5;
+    return std::abs(a.x - b.x) > range || std::abs(a.y - b.y) > range;
+}
+
+void PointerButtons::NotePlace(PPoint at)
+{
+    std::unique_lock guard(mutex_);
+    at_ = at;
+    const bool may_be_dragged = !held_.empty();
+    guard.unlock();
+    if (may_be_dragged)
+        parts_.waits.Wake();
+}
+
+void PointerButtons::NotePress(const PointerEvent& event)
+{
+    const auto stroke = std::make_shared<Stroke>(Stroke{event});
+    std::unique_lock guard(mutex_);
+    auto is_same_button = [&](const StrokePointer& held) { return held->press.button == event.button; };
+    if (std::ranges::any_of(held_, is_same_button)) { // its release got lost
+        const PPoint last = at_;
+        guard.unlock();
+        NoteRelease({PointerAction::release, last, event.button});
+        guard.lock();
+    }
+    at_ = event.at;
+    held_.push_back(stroke);
+    parts_.input_worker.Post([this, stroke] { DeliverPress(stroke); });
+}
+
+void PointerButtons::NoteRelease(const PointerEvent& event)
+{
+    std::lock_guard guard(mutex_);
+    at_ = event.at;
+    StrokePointer stroke;
+    auto is_same_button = [&](const StrokePointer& held) { return held->press.button == event.button; };
+    if (const auto held = std::ranges::find_if(held_, is_same_button); held != held_.end()) {
+        stroke = *held;
+        stroke->released_at = event.at;
+        held_.erase(held);
+    }
+    parts_.input_worker.Post([this, stroke, at = event.at] { DeliverRelease(stroke, at); });
+    parts_.looper.Wake();
+}
+
+void PointerButtons::NoteWheel(const WheelEvent& event)
+{
+    parts_.input_worker.Post([this, event] { DeliverWheel(event); });
+}
+
+void PointerButtons::PostClick(PPoint at)
+{
+    const auto stroke = std::make_shared<Stroke>(Stroke{{PointerAction::press, at, pointer_left, 1}, at});
+    parts_.input_worker.Post([this, stroke] { DeliverPress(stroke); });
+    parts_.input_worker.Post([this, stroke, at] { DeliverRelease(stroke, at); });
+}
+
+PointerState PointerButtons::LiveState() const
+{
+    std::lock_guard guard(mutex_);
+    PointerState state = {at_};
+    for (const StrokePointer& stroke : held_)
+        state.buttons |= stroke->press.button;
+    return state;
+}
+
+PointerState PointerButtons::State() const
+{
+    const PointerState live = LiveState(); // first: it must not be younger than the release
+    const Stroke* stroke = RunningStroke();
+    std::lock_guard guard(mutex_);
+    return stroke && stroke->released_at ? PointerState{*stroke->released_at} : live;
+}
+
+PPoint PointerButtons::StartOfDrag() const
+{
+    const Stroke* stroke = RunningStroke();
+    return stroke ? stroke->press.at : LiveState().at;
+}
+
+UIElement* PointerButtons::Capture() const
+{
+    return captures_.empty() ? nullptr : captures_.back()->target;
+}
+
+void PointerButtons::ReleaseAtEdge(PPoint at)
+{
+    for (const StrokePointer& stroke : captures_) {
+        if (!stroke->is_in_handler)
+            parts_.input_worker.Post([this, stroke, at] { GiveRelease(*stroke, at); });
+    }
+}
+
+void PointerButtons::NoteLostRelease()
+{
+    const Stroke* stroke = RunningStroke();
+    if (const PointerState state = State(); stroke && state.buttons != 0)
+        NoteRelease({PointerAction::release, state.at, stroke->press.button});
+}
+
+void PointerButtons::ReleaseAll()
+{
+    const PPoint at = LiveState().at;
+    {
+        std::lock_guard guard(mutex_);
+        held_.clear();
+        at_ = {-1, -1};
+    }
+    for (const StrokePointer& stroke : std::vector(captures_))
+        GiveRelease(*stroke, at);
+}
+
+void PointerButtons::Forget(const UIElement& element)
+{
+    press_watchers.Remove(element);
+    release_watchers.Remove(element);
+    std::erase_if(captures_, [&element](const StrokePointer& stroke) {
+        if (stroke->target == &element)
+            stroke->target = nullptr;
+        return !stroke->target;
+    });
+}
+
+const PointerButtons::Stroke* PointerButtons::RunningStroke() const
+{
+    return parts_.input_worker.IsCurrent() ? running_.get() : nullptr;
+}
+
+void PointerButtons::DeliverPress(const StrokePointer& stroke)
+{
+    if (!parts_.life.IsOpen())
+        return;
+    const StrokePointer outer = std::exchange(running_, stroke);
+    stroke->is_in_handler = true;
+    run_guarded("press", [&] { RoutePress(stroke); });
+    stroke->is_in_handler = false;
+    running_ = outer;
+    if (stroke->owed_release)
+        GiveRelease(*stroke, *stroke->owed_release);
+}
+
+void PointerButtons::RoutePress(const StrokePointer& stroke)
+{
+    const MouseEvent event = EventForElements(stroke->press);
+    parts_.help.Hide();
+    parts_.help.Rearm();
+
+    if (popups_take_press(parts_, event.at)) {
+        stroke->is_for_watchers = false;
+        return;
+    }
+    press_watchers.Tell([&](UIElement& watcher) { watcher.TrackMouseDown(event); });
+    if (!parts_.layers.TopPopup()) {
+        if (parts_.editing.Holds(event.at))
+            return PressEditBox(event);
+        if (EndsEditAndItsLayer())
+            return;
+    }
+
+    UIElement* element = press_through_layers(parts_, event.at, LayerDrags::allowed);
+    if (!element)
+        return;
+    stroke->target = element;
+    captures_.push_back(stroke);
+    const WindowWaits::Handler handler(parts_.waits, element);
+    if (const auto on_press = element->on_press) // a copy: it may replace itself
+        on_press(*element, event);
+    else
+        element->MouseDown(event);
+}
+
+void PointerButtons::DeliverRelease(const StrokePointer& stroke, PPoint at)
+{
+    if (!parts_.life.IsOpen())
+        return;
+    const StackedLayer* popup = layer_hit(parts_.layers, {}, at).layer;
+    const bool is_on_arrow = popup && popup->IsPopup() && popup_arrow_at(*popup, at) != 0;
+    if (!is_on_arrow && (!stroke || stroke->is_for_watchers))
+        release_watchers.Tell([&](UIElement& watcher) { watcher.TrackMouseUp({at, 0, 0, 0}); });
+
+    if (stroke && stroke->is_in_handler)
+        stroke->owed_release = at;
+    else if (stroke)
+        GiveRelease(*stroke, at);
+}
+
+void PointerButtons::DeliverWheel(const WheelEvent& event)
+{
+    if (!parts_.life.IsOpen())
+        return;
+    parts_.help.Hide();
+    if (popups_take_wheel(parts_, event))
+        return;
+    if (parts_.editing.Holds(event.at) && !parts_.layers.TopPopup())
+        return parts_.editing.WithBox([&](EditBox& box) { box.Wheel(event.delta, event.modifiers); });
+
+    UIElement* element = press_through_layers(parts_, event.at, LayerDrags::never);
+    if (!element)
+        return;
+    const WindowWaits::Handler handler(parts_.waits, element);
+    if (const auto on_wheel = element->on_wheel)
+        on_wheel(*element, event);
+    else
+        element->MouseWheel(event);
+}
+
+MouseEvent PointerButtons::EventForElements(const PointerEvent& press)
+{
+    const bool is_elsewhere = is_beyond_click_range(press.at, std::exchange(last_press_, press.at));
+    const int button = press.button == pointer_middle ? pointer_right : press.button;
+    return {press.at, button, is_elsewhere ? 1 : std::max(press.clicks, 1), press.modifiers};
+}
+
+// A prompt goes with its edit, and the press that ends it is meant for nothing below.
+bool PointerButtons::EndsEditAndItsLayer()
+{
+    const Layer* modal = parts_.layers.TopModal();
+    const LayerId modal_id = modal ? modal->id : LayerId::none;
+    parts_.editing.End(UIWindowBase::EditEnd::accept);
+    return modal_id != LayerId::none && !parts_.layers.Find(modal_id);
+}
+
+void PointerButtons::PressEditBox(const MouseEvent& event)
+{
+    EditSession& editing = parts_.editing;
+    editing.WithBox([&](EditBox& box) { box.Press(event.at, event.button, event.clicks, event.modifiers); });
+    parts_.waits.TrackMouseWhileDown(
+        [&](PPoint at) { editing.WithBox([at](EditBox& box) { box.DragTo(at); }); });
+}
+
+void PointerButtons::GiveRelease(Stroke& stroke, PPoint at)
+{
+    UIElement* element = std::exchange(stroke.target, nullptr);
+    if (!element)
+        return;
+    std::erase_if(captures_, [](const StrokePointer& each) { return !each->target; });
+    const WindowWaits::Handler handler(parts_.waits, element);
+    if (const auto on_release = element->on_release)
+        on_release(*element, at);
+    else
+        element->MouseUp(at);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "ui/core/window/window.h"
+
+struct StackedLayer;
+
+// Fades and moves the layers of a window, by one timer that runs while there is something to do.
+class LayerAnimations {
+public:
+    explicit LayerAnimations(WindowParts& parts) : parts_(parts) { }
+
+    void Add(LayerId layer, const LayerAnimation& animation);
+    void Remove(LayerId layer); // all of that layer
+    void FadeOutAndRemove(LayerId layer);
+
+private:
+    struct Entry {
+        LayerId layer;
+        LayerAnimation animation;
+    };
+
+    void Tick();
+    void Step(StackedLayer& layer, const LayerAnimation& animation, double progress);
+
+    WindowParts& parts_;
+    std::vector<Entry> entries_;
+    TimerId timer_ = TimerId::none;
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "ui/core/window/window.h"
+#include "ui/core/window/window_thread.h"
+
+// The timers of a window, and the thread that runs them. That sleeps while none is due.
+class WindowTimers {
+public:
+    static constexpr int64_t tick_us = 16'666;
+
+    explicit WindowTimers(WindowParts& parts);
+
+    TimerId AddTicking(UIElement* owner, std::function<bool(int64_t elapsed_us)> callback);
+    TimerId CallAfter(UIElement* owner, int64_t delay_us, std::function<void()> call);
+    void Remove(TimerId id);
+    bool Has(TimerId id) const;
+    void Forget(const UIElement& owner);
+
+    WindowThread thread;
+
+private:
+    struct Timer {
+        TimerId id = TimerId::none;
+        UIElement* owner = nullptr;
+        int64_t start_us = 0;
+        std::optional<int64_t> due_us; // without one it runs with each tick
+        std::function<bool(int64_t elapsed_us)> callback;
+        bool is_removed = false;
+    };
+
+    TimerId Add(Timer timer);
+    void RemoveIf(const std::function<bool(const Timer&)>& picks);
+    int64_t RunDue();
+    void Call(Timer& timer, int64_t now_us);
+    int64_t DueTime(const Timer& timer) const { return timer.due_us.value_or(next_tick_us_); }
+
+    WindowParts& parts_;
+    std::vector<std::shared_ptr<Timer>> timers_; // shared with the round that is calling them
+    int64_t last_id_ = 0;
+    int64_t next_tick_us_ = 0;
+    int64_t alarm_us_ = ViewLock::never; // when the thread wakes by itself
+};

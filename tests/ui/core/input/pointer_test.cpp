@@ -1,0 +1,128 @@
+#include "tests/ui/core/probe.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr PRect square = {0, 0, 100, 100};
+
+struct ThreadsPointer : testing::Test, ProbedWindow {
+    std::string Pressed(PPoint at = {50, 50})
+    {
+        const UIElement* element = window.ElementAtPoint(UIWindowBase::Reach::press, at);
+        return element ? element->Name().CStr() : "";
+    }
+};
+
+TEST_F(ThreadsPointer, FlagsDecideBetweenSiblingsThatOverlap)
+{
+    using namespace element_flag;
+    struct Case {
+        ElementFlags first;
+        const char* pressed;
+    };
+    constexpr Case cases[] = {{takes_presses, "second"}, {takes_presses | hides_later_siblings, "first"},
+        {takes_presses | wins_presses, "first"}, {0, ""}, {lets_misses_through, "second"}};
+    Probe* first = Add("first", square);
+    Add("second", square);
+    for (const Case& each : cases) {
+        first->SetFlags(each.first);
+        EXPECT_EQ(Pressed(), each.pressed) << each.first;
+    }
+}
+
+TEST_F(ThreadsPointer, ThePressGoesToTheParentWhereAChildDoesNotTakeIt)
+{
+    struct Shaped : Probe {
+        using Probe::Probe;
+        bool ContainsPoint(PPoint at) const override { return at.x >= 10; }
+        bool HasInkAt(PPoint at) const override { return at.y >= 10; }
+    };
+    Probe* child = Add("parent", square)->Add<Shaped>(log, "child", square);
+    EXPECT_EQ(Pressed({5, 50}), "child");
+    child->AddFlags(element_flag::has_shape);
+    EXPECT_EQ(Pressed({5, 50}), "parent");
+    EXPECT_EQ(Pressed({50, 5}), "parent");
+    child->SetEnabled(false);
+    EXPECT_EQ(Pressed(), "parent");
+    child->SetEnabled(true);
+    EXPECT_EQ(Pressed(), "child");
+    child->Hide();
+    EXPECT_EQ(Pressed(), "parent");
+}
+
+TEST_F(ThreadsPointer, ADoubleClickStaysInPlaceAndTheMiddleButtonCountsAsTheRight)
+{
+    Add("", square)->on_press = [&](UIElement&, const MouseEvent& event) {
+        log.Add(
+            PString::Format("%d %d %d", event.button, event.clicks, window.GetMouseState().buttons).CStr());
+    };
+    auto click = [&](PPoint at, int button, int clicks) {
+        test.Press(at, button, 0, clicks);
+        const std::string told = log.Take();
+        test.Release();
+        log.Take();
+        return told;
+    };
+    EXPECT_EQ(click({50, 50}, pointer_middle, 1), "2 1 4");
+    EXPECT_EQ(click({53, 55}, pointer_left, 2), "1 2 1");
+    EXPECT_EQ(click({61, 55}, pointer_left, 3), "1 1 1");
+}
+
+TEST_F(ThreadsPointer, HoverEntersMovesAndLeaves)
+{
+    Add("a", square, Probe::hoverable);
+    Add("b", square.MovedBy(100, 0), Probe::hoverable);
+    test.Move({10, 10});
+    test.Move({10, 10});
+    test.Together([&] {
+        test.Move({11, 10});
+        test.Move({12, 10});
+    });
+    test.Move({110, 10});
+    test.Leave();
+    EXPECT_EQ(log.Take(), "a entered 10,10; a moved 12,10; a left 110,10; b entered 110,10; b left -1,-1");
+}
+
+TEST_F(ThreadsPointer, HoverRestsDuringADragAndCatchesUpAfterIt)
+{
+    Add("a", square, Probe::hoverable)->on_press = [&](UIElement&, const MouseEvent&) {
+        window.TrackMouseWhileDown([](PPoint) {});
+    };
+    test.Press({10, 10});
+    test.Move({300, 10});
+    EXPECT_EQ(log.Take(), "a entered 10,10");
+    test.Release();
+    EXPECT_EQ(log.Take(), "a left 300,10; a up 300,10");
+}
+
+TEST_F(ThreadsPointer, APressIsReleasedOnceAtTheWindowsEdge)
+{
+    window.AddWatcher(Watch::releases, *Add("a", square));
+    test.Press({10, 10});
+    test.Move({-5, 10});
+    test.Move({-6, 10});
+    test.Release();
+    EXPECT_EQ(log.Take(), "a down 10,10; a up -5,10; a sees up -6,10");
+}
+
+TEST_F(ThreadsPointer, APressWhoseReleaseGotLostEndsBeforeTheNext)
+{
+    Add("a", square);
+    test.Press({10, 10});
+    test.Press({10, 10});
+    window.PostMouseDown(20, 20);
+    test.Release();
+    EXPECT_EQ(log.Take(), "a down 10,10; a up 10,10; a down 10,10; a down 20,20; a up 20,20; a up 10,10");
+}
+
+TEST_F(ThreadsPointer, TheWheelCallbackStandsInForTheVirtual)
+{
+    Probe* list = Add("list", square);
+    test.Wheel({10, 10}, 1);
+    list->on_wheel = [&](UIElement&, const WheelEvent& wheel) { log.Add(wheel.delta < 0 ? "down" : "up"); };
+    test.Wheel({10, 10}, -1);
+    EXPECT_EQ(log.Take(), "list wheel 10,10; down");
+}
+
+}
