@@ -52,13 +52,14 @@ constexpr GeneratorRow registry[] = {
     {"Toggle Divisions", toggle_divisions_generator_describe, makes_rhythms | without_chance},
 
     // Block chords
-    {"Chord Generator", nullptr, on_rhythm | without_chance, lab_rhythm("1/4 and 1/8 accented in 4/4", 4, 1)},
+    {"Chord Generator", chord_generator_describe, on_rhythm | without_chance,
+        lab_rhythm("1/4 and 1/8 accented in 4/4", 4, 1)},
 
     // Chords and single notes, mixed by chance
-    {"Generic Generator", nullptr, on_rhythm, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
+    {"Generic Generator", generic_generator_describe, on_rhythm, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
 
     // Bass lines
-    {"Bass Generator", nullptr, on_rhythm, lab_rhythm("1/4 and 1/8", 4)},
+    {"Bass Generator", bass_generator_describe, on_rhythm, lab_rhythm("1/4 and 1/8", 4)},
 
     // Keeps the settings of a passage between two phrases
     {"Phrase Morpher", nullptr, between_phrases},
@@ -76,25 +77,30 @@ constexpr GeneratorRow registry[] = {
     {"Fingerpicking Generator", nullptr, on_rhythm, lab_rhythm("1/8 and 1/16", 0, 1)},
 
     // A random walk through the scale
-    {"Random Melody Generator", nullptr, on_rhythm | melodic, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
+    {"Random Melody Generator", random_melody_generator_describe, on_rhythm | melodic,
+        lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
 
     // Melodies that keep to rules
-    {"Melody Generator", nullptr, on_rhythm | melodic, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
+    {"Melody Generator", melody_generator_describe, on_rhythm | melodic,
+        lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
 
-    // The same in a second manner
-    {"Melody Generator v2", nullptr, on_rhythm | melodic, lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
+    // The same in the scales of the chords
+    {"Melody Generator v2", melody_generator_v2_describe, on_rhythm | melodic,
+        lab_rhythm("1/4 and 1/8 and 1/16", 6, 0.6f)},
 
     // Runs of two notes at a time
-    {"Dyads Run Generator", nullptr, on_rhythm | without_chance, lab_rhythm("1/4 and 1/8", 5)},
+    {"Dyads Run Generator", dyads_run_generator_describe, on_rhythm | without_chance,
+        lab_rhythm("1/4 and 1/8", 5)},
 
     // Runs over the keyboard
-    {"Piano Run Generator", nullptr, on_rhythm | without_chance, lab_rhythm("1/4 and 1/8 and 1/16", 0, 0.6f)},
+    {"Piano Run Generator", piano_run_generator_describe, on_rhythm | without_chance,
+        lab_rhythm("1/4 and 1/8 and 1/16", 0, 0.6f)},
 
     // Short repeated chord notes
-    {"Strings Staccato Generator", nullptr, makes_notes},
+    {"Strings Staccato Generator", strings_staccato_generator_describe, makes_notes},
 
     // Broken chords
-    {"Arpeggiator", nullptr, on_rhythm, lab_rhythm("1/16", 0)},
+    {"Arpeggiator", arpeggio_generator_describe, on_rhythm, lab_rhythm("1/16", 0)},
 
     // Silence
     {"Rest", rest_generator_describe, makes_notes},
@@ -109,20 +115,21 @@ constexpr GeneratorRow registry[] = {
     {"Markov Melody Generator", nullptr, on_rhythm, one_bar_of("Subdivision")},
 
     // Accompaniment for two hands
-    {"Piano Chord Pattern Generator", nullptr, on_rhythm | without_chance,
+    {"Piano Chord Pattern Generator", piano_chord_pattern_generator_describe, on_rhythm | without_chance,
         lab_rhythm("1/4 and 1/8 and 1/16", 8, 1)},
 
     // Strummed guitar chords
     {"Strum Pattern Generator", nullptr, on_rhythm, one_bar_of("Subdivision")},
 
     // Chords and bass notes on a syncopated rhythm
-    {"Modern Chord Pattern Generator", nullptr, on_rhythm, one_bar_of("Modern Rhythm")},
+    {"Modern Chord Pattern Generator", modern_chord_pattern_generator_describe, on_rhythm,
+        one_bar_of("Modern Rhythm")},
 
     // A stored phrase in another rhythm
     {"Rhythm Mapper", nullptr, on_rhythm, whole_phrase_of("Simple Divisions")},
 
-    // Random notes
-    {"Random Note Generator", nullptr, makes_notes},
+    // One random note
+    {"Random Note Generator", random_note_generator_describe, makes_notes},
 };
 
 void set_rhythm_source(PhraseDef& definition, const RhythmSource& source)

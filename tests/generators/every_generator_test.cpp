@@ -33,9 +33,11 @@ const Names same_for_all_seeds = {
     "Euclidean Rhythm",
     "Simple Divisions",
     "Toggle Divisions",
+    "Chord Generator", // its rhythm takes just the four quarter notes
     "Phrase Morpher",
     "Motive Generator", // the melody engine has seeds of its own
     "Piano Run Generator",
+    "Piano Chord Pattern Generator", // its rhythm takes just the eight eighth notes
     "Rest",
     "Ostinato Generator",
     "MIDI Transformer", // so has the Markov chain

@@ -58,7 +58,10 @@ void print_phrase(GeneratedPhrase& phrase, TimeSignature metre)
 {
     const int bar_length = time_signature_ticks_per_bar(metre);
     phrase.Metre(metre).Length(4 * bar_length).FourChords().GiveNotesToWorkOn();
-    const PhraseNoteList& list = phrase.MakesRhythms() ? phrase.Generate() : phrase.Sound();
+    PhraseNoteList list = phrase.MakesRhythms() ? phrase.Generate() : phrase.Sound();
+    list.events.RemoveIf([](const PhraseNoteEvent& note) { // optional tones that the chord lacks
+        return note.flags & note_chord_only && !note.HasValidNote();
+    });
     const int last_start = list.events.IsEmpty() ? 0 : list.events[list.events.Count() - 1].start;
     for (int i = 0; i < std::max(4, last_start / bar_length + 1); i++) {
         const TickRange bar = {i * bar_length, (i + 1) * bar_length};
