@@ -89,6 +89,11 @@ public:
         return pointer != GrabSuccess || keyboard != GrabSuccess;
     }
 
+    bool IsSomethingDragged() const
+    {
+        return XGetSelectionOwner(display_, XInternAtom(display_, "XdndSelection", False)) != 0;
+    }
+
     // What a window manager sends when the user closes a window of its own.
     void AskToClose(Window window) const
     {
@@ -127,13 +132,16 @@ public:
     int KeyCode(KeySym symbol) const { return XKeysymToKeycode(display_, symbol); }
 
     // A pixel of the screen, 0xRRGGBB, in the plug-in's window.
-    uint32_t Pixel(int x, int y) const
+    uint32_t Pixel(int x, int y) const { return Pixels(1, 1, x, y)[0]; }
+    std::vector<uint32_t> Pixels(int width, int height, int x = 0, int y = 0) const
     {
-        XImage* image =
-            XGetImage(display_, DefaultRootWindow(display_), left + x, top + y, 1, 1, AllPlanes, ZPixmap);
-        uint32_t pixel = static_cast<uint32_t>(XGetPixel(image, 0, 0));
+        XImage* image = XGetImage(
+            display_, DefaultRootWindow(display_), left + x, top + y, width, height, AllPlanes, ZPixmap);
+        std::vector<uint32_t> pixels;
+        for (int i = 0; i < width * height; i++)
+            pixels.push_back(static_cast<uint32_t>(XGetPixel(image, i % width, i / width)) & 0xffffff);
         XDestroyImage(image);
-        return pixel & 0xffffff;
+        return pixels;
     }
 
 private:

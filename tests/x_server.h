@@ -20,6 +20,13 @@ public:
             std::abort();
     }
 
+    // The keyboard of a country: "de".
+    static void UseLayout(const std::string& country)
+    {
+        if (std::system(("setxkbmap " + country).c_str()) != 0)
+            std::abort();
+    }
+
     // The clipboard, as another program sees it.
     static void Copy(const std::string& text)
     {

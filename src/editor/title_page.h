@@ -1,26 +1,25 @@
 #pragma once
 
-#include "editor/hosted_editor.h"
+#include "editor/window_editor.h"
 
 class HostedContext;
 
 // Shows the product's name, and gives the phrase the files that are dropped on it.
-class TitlePage : public HostedEditor {
+class TitlePage : public WindowEditor {
 public:
-    explicit TitlePage(HostedContext& context) : context_(context) { }
+    TitlePage(PApplication& application, HostedContext& context)
+        : WindowEditor(application), context_(context)
+    {
+    }
+    ~TitlePage() override { Window().Quit(); }
 
-    void Attach(PlatformWindow& window) override { is_painted_ = false; }
-    void Detach() override { }
     void ShowError(const PString& text) override;
-    void HandleMessage(PMessage& message) override { }
-
-    PRect OnFrame(PBufferWindow& pixels) override;
-    void OnDrag(const DragEvent& event) override;
-    void OnResize(int width, int height) override { is_painted_ = false; }
 
 private:
+    class Page;
+
+    void BuildContent() override;
+
     HostedContext& context_;
-    PString error_;
-    bool is_under_drag_ = false;
-    bool is_painted_ = false;
+    Page* page_ = nullptr; // the window's root
 };

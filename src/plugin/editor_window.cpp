@@ -80,7 +80,7 @@ bool EditorWindow::Open(NativeHandle parent, const WindowPlace& place,
         if (!editor_)
             editor_ = make_editor();
         WindowStyle style{.place = PPoint{static_cast<float>(place.left), static_cast<float>(place.top)}};
-        auto window = PlatformWindow::Open(parent, place.width, place.height, *editor_, style);
+        auto window = PlatformWindow::Open(parent, place.width, place.height, editor_->Client(), style);
         is_open = window != nullptr;
         if (is_open)
             editor_->Attach(*window);

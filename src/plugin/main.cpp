@@ -9,8 +9,8 @@ extern "C" [[gnu::visibility("default")]] PluginRecord* VSTPluginMain(InterfaceC
         [](PApplication& application, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
             return std::make_unique<HostedPhrase>(application, manager);
         },
-        [](PApplication&, HostedContext& context) -> std::unique_ptr<HostedEditor> {
-            return std::make_unique<TitlePage>(context);
+        [](PApplication& application, HostedContext& context) -> std::unique_ptr<HostedEditor> {
+            return std::make_unique<TitlePage>(application, context);
         },
     };
     PluginRecord* plugin = nullptr;

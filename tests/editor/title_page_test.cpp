@@ -1,11 +1,11 @@
 #include "editor/title_page.h"
 
 #include "context/hosted_context.h"
+#include "framework/threads/application.h"
+#include "tests/eventually.h"
+#include "tests/ui/desktop/hosted_window_test.h"
+#include "ui/desktop/ui_thread.h"
 #include "ui/paint/theme/color_manager.h"
-
-#include <gtest/gtest.h>
-
-#include <algorithm>
 
 namespace {
 
@@ -14,44 +14,83 @@ struct DropTarget : HostedContext {
     bool Unserialize(PBuffer&) override { return false; }
     bool DropFile(const PString& path) override
     {
-        dropped += path;
-        return path == "good.mid";
+        drops++;
+        return path == "/good.mid";
     }
     uint32_t EditCount() const override { return 0; }
     void OnHostTransport(bool) override { }
     bool SetHostTempo(float) override { return false; }
     std::optional<TickRange> LoopRange() const override { return std::nullopt; }
 
-    PString dropped;
+    std::atomic<int> drops = 0;
+};
+
+class ThreadsTitlePage : public testing::Test {
+protected:
+    ThreadsTitlePage()
+    {
+        XServer::Start();
+        XServer::Do("mousemove 5 5");
+        host.emplace(500, 300);
+        thread = UIThread::Get();
+        thread->Call([&] {
+            window = PlatformWindow::Open(host->Inner(), 500, 300, page.Client());
+            page.Attach(*window);
+        });
+    }
+    ~ThreadsTitlePage() override
+    {
+        thread->Call([&] {
+            page.Detach();
+            window.reset();
+        });
+    }
+
+    void Drag(DragAction action, const std::string& file)
+    {
+        thread->Call([&] { page.Client().OnDrag({action, {250, 150}, {&file, 1}}); });
+    }
+    std::vector<uint32_t> Screen() const { return host->Pixels(500, 300); }
+
+    PApplication application;
+    DropTarget context;
+    TitlePage page{application, context};
+    std::optional<HostWindow> host;
+    std::shared_ptr<UIThread> thread;
+    std::unique_ptr<PlatformWindow> window;
+    const uint32_t ground = UIColorManager::Instance().GetColor(UIColor::window_background) & 0xffffff;
 };
 
 }
 
-TEST(TitlePage, ShowsItsNameAndTakesDroppedFiles)
+TEST_F(ThreadsTitlePage, ShowsItsNameAndTakesDroppedFiles)
 {
-    DropTarget context;
-    TitlePage page(context);
-    std::vector<uint32_t> memory(400 * 300);
-    PBufferWindow pixels(memory.data(), 400, 300);
-    auto paint = [&] {
-        EXPECT_EQ(page.OnFrame(pixels), pixels.clip);
-        EXPECT_FALSE(page.OnFrame(pixels).HasArea()); // nothing new
-        return memory;
-    };
-    std::vector<uint32_t> at_rest = paint();
-    uint32_t ground = UIColorManager::Instance().GetColor(UIColor::window_background);
-    EXPECT_EQ(at_rest[0], ground);
-    EXPECT_GT(std::ranges::count_if(at_rest, [=](uint32_t pixel) { return pixel != ground; }), 500);
+    ASSERT_TRUE(eventually([&] { return host->Pixel(0, 0) == ground; }));
+    const std::vector<uint32_t> at_rest = Screen();
+    EXPECT_GT(std::ranges::count_if(at_rest, [&](uint32_t pixel) { return pixel != ground; }), 500);
 
-    const std::string good[] = {"good.mid"};
-    const std::string bad[] = {"bad.txt"};
-    page.OnDrag({DragAction::over, {}, good});
-    EXPECT_NE(paint()[0], ground);
-    page.OnDrag({DragAction::left, {}, {}});
-    EXPECT_EQ(paint(), at_rest);
-    page.OnDrag({DragAction::dropped, {}, bad});
-    EXPECT_NE(paint(), at_rest); // says why not
-    page.OnDrag({DragAction::dropped, {}, good});
-    EXPECT_EQ(paint(), at_rest);
-    EXPECT_EQ(context.dropped, "bad.txtgood.mid");
+    Drag(DragAction::over, "/good.mid");
+    EXPECT_TRUE(eventually([&] { return host->Pixel(0, 0) != ground; }));
+    Drag(DragAction::left, "");
+    EXPECT_TRUE(eventually([&] { return Screen() == at_rest; }));
+
+    Drag(DragAction::dropped, "/bad.txt");
+    EXPECT_TRUE(
+        eventually([&] { return Screen() != at_rest && host->Pixel(0, 0) == ground; })); // says why not
+    Drag(DragAction::dropped, "/good.mid");
+    EXPECT_TRUE(eventually([&] { return Screen() == at_rest; }));
+    EXPECT_EQ(context.drops, 2);
+
+    page.ShowError("Something went wrong.");
+    EXPECT_TRUE(eventually([&] { return Screen() != at_rest; }));
+}
+
+TEST_F(ThreadsTitlePage, IsResizedByItsCornerWithinItsLimits)
+{
+    ASSERT_TRUE(eventually([&] { return host->Pixel(0, 0) == ground; }));
+    XServer::Do(HostWindow::PointerTo(495, 295) + " mousedown 1 " + HostWindow::PointerTo(525, 285));
+    EXPECT_TRUE(eventually([&] { return window->TakeAskedSize() == WindowSize{530, 300}; }));
+    host->Resize(530, 300);
+    XServer::Do(HostWindow::PointerTo(400, 345) + " mouseup 1");
+    EXPECT_TRUE(eventually([&] { return window->TakeAskedSize() == WindowSize{500, 350}; }));
 }

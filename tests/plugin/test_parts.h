@@ -83,11 +83,12 @@ private:
 };
 
 // Writes down what happens to it.
-class TestEditor : public HostedEditor {
+class TestEditor : public HostedEditor, public WindowClient {
 public:
     TestEditor() { Write("made"); }
     ~TestEditor() override { Write("deleted"); }
 
+    WindowClient& Client() override { return *this; }
     PRect OnFrame(PBufferWindow& pixels) override
     {
         return buffer_fill_rect(pixels, FillMode::copy, 0xff204060, pixels.clip);
