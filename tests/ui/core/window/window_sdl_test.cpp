@@ -37,5 +37,5 @@ TEST(ThreadsUIWindowSDL, OpensAWindowOfItsOwnThatTheUserOnlyAsksToClose)
         application.pending_calls.Add([&] { has_run_there = UIThread::IsCurrent(); });
         EXPECT_TRUE(eventually([&] { return has_run_there.load(); }));
     }
-    EXPECT_EQ(host.Pixel(219, 109), 0x800000u);
+    EXPECT_TRUE(eventually([&] { return host.Pixel(219, 109) == 0x800000; }));
 }
