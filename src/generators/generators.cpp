@@ -10,7 +10,7 @@ Generators::Generators(const PString& library_folder)
     // This comes first: a generator may ask for the rhythms of motifs while it is described.
     generator_services = this;
     library_.emplace(library_folder);
-    library_->SortByName();
+    library_->LoadPhrases();
     phrase_library = &*library_;
 }
 

@@ -33,7 +33,6 @@ constexpr RhythmSource whole_phrase_of(const char* generator)
     return {generator, 0};
 }
 
-// A row without a describe function is not registered.
 constexpr GeneratorRow registry[] = {
     {"Rhythm Lab", rhythm_lab_generator_describe, makes_rhythms},
     {"Schillinger's Interference", schillinger_generator_describe, makes_rhythms | without_chance},
@@ -62,19 +61,20 @@ constexpr GeneratorRow registry[] = {
     {"Bass Generator", bass_generator_describe, on_rhythm, lab_rhythm("1/4 and 1/8", 4)},
 
     // Keeps the settings of a passage between two phrases
-    {"Phrase Morpher", nullptr, between_phrases},
+    {"Phrase Morpher", phrase_morpher_generator_describe, between_phrases},
 
     // Other phrases in a row
-    {"Phrase Container", nullptr, makes_notes},
+    {"Phrase Container", phrase_container_generator_describe, makes_notes},
 
     // Drums, each with a rhythm of its own
-    {"Percussion Generator", nullptr, makes_notes},
+    {"Percussion Generator", percussion_generator_describe, makes_notes},
 
     // Melodies of motifs and their variations
-    {"Motive Generator", nullptr, makes_notes, {}, 4 * ticks_per_whole},
+    {"Motive Generator", motive_generator_describe, makes_notes, {}, 4 * ticks_per_whole},
 
     // Picked guitar strings
-    {"Fingerpicking Generator", nullptr, on_rhythm, lab_rhythm("1/8 and 1/16", 0, 1)},
+    {"Fingerpicking Generator", fingerpicking_generator_describe, on_rhythm,
+        lab_rhythm("1/8 and 1/16", 0, 1)},
 
     // A random walk through the scale
     {"Random Melody Generator", random_melody_generator_describe, on_rhythm | melodic,
@@ -106,27 +106,27 @@ constexpr GeneratorRow registry[] = {
     {"Rest", rest_generator_describe, makes_notes},
 
     // A figure, over and over
-    {"Ostinato Generator", nullptr, on_rhythm, lab_rhythm("1/16", 0)},
+    {"Ostinato Generator", ostinato_generator_describe, on_rhythm, lab_rhythm("1/16", 0)},
 
     // New phrases in the manner of a MIDI file
-    {"MIDI Transformer", nullptr, makes_notes},
+    {"MIDI Transformer", midi_transformer_generator_describe, makes_notes},
 
     // Melodies from the weights of intervals
-    {"Markov Melody Generator", nullptr, on_rhythm, one_bar_of("Subdivision")},
+    {"Markov Melody Generator", markov_melody_generator_describe, on_rhythm, one_bar_of("Subdivision")},
 
     // Accompaniment for two hands
     {"Piano Chord Pattern Generator", piano_chord_pattern_generator_describe, on_rhythm | without_chance,
         lab_rhythm("1/4 and 1/8 and 1/16", 8, 1)},
 
     // Strummed guitar chords
-    {"Strum Pattern Generator", nullptr, on_rhythm, one_bar_of("Subdivision")},
+    {"Strum Pattern Generator", strum_pattern_generator_describe, on_rhythm, one_bar_of("Subdivision")},
 
     // Chords and bass notes on a syncopated rhythm
     {"Modern Chord Pattern Generator", modern_chord_pattern_generator_describe, on_rhythm,
         one_bar_of("Modern Rhythm")},
 
     // A stored phrase in another rhythm
-    {"Rhythm Mapper", nullptr, on_rhythm, whole_phrase_of("Simple Divisions")},
+    {"Rhythm Mapper", rhythm_mapper_generator_describe, on_rhythm, whole_phrase_of("Simple Divisions")},
 
     // One random note
     {"Random Note Generator", random_note_generator_describe, makes_notes},

@@ -71,15 +71,17 @@ DescribeGenerator dyads_run_generator_describe;
 DescribeGenerator piano_run_generator_describe;
 DescribeGenerator random_note_generator_describe;
 
-// In generators/notes/
+// In generators/patterns/
+DescribeGenerator fingerpicking_generator_describe;
+DescribeGenerator ostinato_generator_describe;
+DescribeGenerator markov_melody_generator_describe;
+DescribeGenerator strum_pattern_generator_describe;
+
+// In generators/phrases/
 DescribeGenerator phrase_morpher_generator_describe;
 DescribeGenerator phrase_container_generator_describe;
 DescribeGenerator percussion_generator_describe;
 DescribeGenerator motive_generator_describe;
-DescribeGenerator fingerpicking_generator_describe;
 DescribeGenerator rest_generator_describe;
-DescribeGenerator ostinato_generator_describe;
 DescribeGenerator midi_transformer_generator_describe;
-DescribeGenerator markov_melody_generator_describe;
-DescribeGenerator strum_pattern_generator_describe;
 DescribeGenerator rhythm_mapper_generator_describe;

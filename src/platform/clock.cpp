@@ -17,6 +17,11 @@ int64_t now_us()
     return (duration_cast<microseconds>(system_clock::now().time_since_epoch()) + from_1601_to_1970).count();
 }
 
+int64_t file_time_us(int64_t ns)
+{
+    return ns / 1000 + from_1601_to_1970.count();
+}
+
 std::string local_time_text(int64_t us)
 {
     std::time_t seconds = (us - from_1601_to_1970.count()) / 1'000'000;

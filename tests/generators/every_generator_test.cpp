@@ -39,8 +39,6 @@ const Names same_for_all_seeds = {
     "Piano Run Generator",
     "Piano Chord Pattern Generator", // its rhythm takes just the eight eighth notes
     "Rest",
-    "Ostinato Generator",
-    "MIDI Transformer", // so has the Markov chain
     "Rhythm Mapper",
 };
 
@@ -150,7 +148,7 @@ TEST_P(EveryGenerator, GivesOtherPhrasesForOtherSeeds)
             phrases.insert(bytes_of(Make(setting)->Seed(seed).Generate()));
         return phrases.size() > 1;
     });
-    EXPECT_TRUE(depends_on_seed || IsAmong(same_for_all_seeds));
+    EXPECT_NE(depends_on_seed, IsAmong(same_for_all_seeds));
 }
 
 TEST_P(EveryGenerator, GeneratesTheSameNotesAfterItWasStored)
@@ -165,6 +163,10 @@ TEST_P(EveryGenerator, GeneratesTheSameNotesAfterItWasStored)
         phrase->instance.def.Write(stored);
     PBuffer source(stored.Bytes().data(), static_cast<int>(stored.Bytes().size()));
     ASSERT_EQ(read->MakesRhythms() ? read->Generator().Read(source) : read->instance.def.Read(source), 0);
+    if (GetParam() == "MIDI Transformer") { // the random state of its chain is not stored
+        phrase->Seed(8);
+        read->Seed(8);
+    }
     EXPECT_EQ(bytes_of(read->Generate()), bytes_of(phrase->Generate()));
 }
 

@@ -5,6 +5,7 @@
 #include "generators/rhythms/rhythm_lab_accents.h"
 #include "phrase/controllers/phrase_controller.h"
 #include "phrase/instance/phrase_instance.h"
+#include "transforms/markov/markov_state.h"
 #include "transforms/transforms.h"
 
 #include <sstream>
@@ -27,10 +28,8 @@ struct BuiltInGenerators {
 inline std::vector<std::string> generator_names()
 {
     std::vector<std::string> names;
-    for (const GeneratorRow& row : generator_registry()) {
-        if (row.describe)
-            names.push_back(row.name);
-    }
+    for (const GeneratorRow& row : generator_registry())
+        names.push_back(row.name);
     return names;
 }
 
@@ -117,7 +116,7 @@ public:
         return *this;
     }
 
-    // Every parameter gets numbered_seed(number), and so do the rhythm and the drums.
+    // Every parameter gets numbered_seed(number), and so do the rhythm, the drums and a Markov chain.
     GeneratedPhrase& Seed(int number)
     {
         SeedDefinition(instance.def, numbered_seed(number));
@@ -168,6 +167,12 @@ public:
             notes.events[i].SetPitch(note_chord_tone, i % 3);
         if (Generator().name == "Rhythm Mapper")
             instance.mapping_notes = notes;
+        if (auto* chain = dynamic_cast<MarkovState*>(Generator().markov.Get())) {
+            PhraseDef learned;
+            learned.length = notes.length;
+            learned.notes = notes;
+            chain->Learn(learned);
+        }
         return *this;
     }
 
@@ -211,6 +216,8 @@ private:
             parameter.seed = seed;
         if (RhythmLabAccents* accents = lab_accents(controller))
             accents->SetSeed(seed);
+        if (auto* chain = dynamic_cast<MarkovState*>(controller.markov.Get()))
+            chain->random_state = seed;
         for (PhraseController::PercussionTrackInfo& track : controller.percussion_tracks)
             SeedController(*track.controller, seed);
         for (DeepPtr<PhraseDef>& definition : controller.definitions)

@@ -17,6 +17,12 @@ bool is_binary_tag(uint32_t tag)
     return tag == fourcc("NBZV") || tag == fourcc("VZBN");
 }
 
+// Packed or not, a file of a binary library may hold text. Older files of phrases begin with their first one.
+bool holds_binary_items(const PBuffer& content)
+{
+    return is_binary_tag(content.PeekUInt32()) || content.PeekUInt32() == fourcc("PDef");
+}
+
 bool is_blank(std::string_view line)
 {
     return line.find_first_not_of(" \t") == std::string_view::npos;
@@ -155,15 +161,16 @@ int Database2::LoadBinaryFile(Source& source)
     PBuffer file;
     if (file.ReadFile(FilePathAt(source.file)) != 0)
         return -1;
-    if (file.PeekUInt32() != packed_file_tag && !is_binary_tag(file.PeekUInt32()))
-        return LoadTextFile(source);
-    source.group = restore_time_signatures(source.group);
-    while (file.Remaining() >= 4) {
+    for (bool is_first = true; is_first || file.Remaining() >= 4; is_first = false) {
         PBuffer unpacked;
         bool is_packed = file.PeekUInt32() == packed_file_tag;
         if (is_packed && unpacked.Uncompress(file, PBuffer::Tag::still_ahead) != 0)
             return -1;
-        if (LoadBinaryItems(source, is_packed ? unpacked : file) != 0)
+        PBuffer& block = is_packed ? unpacked : file;
+        if (is_first && !holds_binary_items(block))
+            return LoadTextFile(source);
+        source.group = restore_time_signatures(source.group);
+        if (LoadBinaryItems(source, block) != 0)
             return -1;
     }
     return 0;

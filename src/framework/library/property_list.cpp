@@ -114,6 +114,15 @@ std::string_view PropertyList::RecordText() const
     return std::string_view(text_).substr(record_start_, end_of_line(text_, record_start_) - record_start_);
 }
 
+std::string_view PropertyList::CommentText() const
+{
+    std::string_view before = std::string_view(text_).substr(0, record_start_);
+    const size_t line_break = before.ends_with("\r\n") || before.ends_with("\n\r") ? 2 : 1;
+    before.remove_suffix(std::min(line_break, before.size()));
+    const std::string_view line = before.substr(before.find_last_of("\r\n") + 1);
+    return line.starts_with('#') ? line.substr(1) : std::string_view();
+}
+
 size_t PropertyList::NextStart() const
 {
     size_t start = record_start_;

@@ -31,6 +31,7 @@ public:
 
     // The current line; empty for a blank one.
     std::string_view RecordText() const;
+    std::string_view CommentText() const; // the line before it, without its "#"; empty when that is none
     bool IsAtEnd() const { return record_start_ >= text_.size(); }
 
     // Moves past the current line and the comments behind it, but not past a blank line.

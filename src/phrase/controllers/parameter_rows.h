@@ -24,6 +24,9 @@ struct ControlKind {
         check_list = 6, // the value has a bit for each choice
         graph = 7,
         range = 8, // from `value` to `value2`
+        phrase_list = 11, // these three: of a "Phrase Container"
+        phrase_count = 13,
+        arrangement = 14,
         choice = 15,
         long_choice = 16, // more than fit side by side
         choice_set = 17, // these two have a bit for each choice, too
@@ -32,14 +35,14 @@ struct ControlKind {
         heading = 20, // has no value
         balance = 21,
         button = 22,
-        container_editor = 23,
+        percussion_editor = 23,
         piano_pattern_editor = 24,
         strum_editor = 25,
         pitch_reference = 26,
         melody_name = 27,
         restore_button = 28,
         slice_formula = 29,
-        percussion_editor = 30,
+        melody_editor = 30,
         accent_level = 31, // see ParameterValues::Level
         note_selection = ParameterDescription::note_selection,
         phrase_drop = 33,

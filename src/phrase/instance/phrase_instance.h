@@ -120,7 +120,6 @@ public:
     int tag = 0; // stored with the instance
     bool inherit_definition_notes = false; // from the parent, in place of its events
     int placed_position = 0; // where the track put it
-    const PhraseDef* source_def = nullptr; // the container's phrase it came from; compare only
     bool marked = false; // selected as a whole
     bool needs_track_variations = true; // Generate sets it, the track clears it when they have run
     int rendered_start = 0; // what the events cover: see UpdateExtent
