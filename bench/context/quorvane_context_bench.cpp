@@ -75,6 +75,35 @@ void step_of_a_drag(benchmark::State& state)
     }
 }
 
+// A thirteenth chord among them, over the widest range, with every distance allowed.
+void widest_voicing(benchmark::State& state)
+{
+    PlayingPhrase phrase(state);
+    QuorvaneContext& context = *phrase.context;
+    context.SetOption(&ContextOptions::lowest_chord_note, 0);
+    context.SetOption(&ContextOptions::highest_chord_note, 85);
+    context.SetOption(&ContextOptions::voicing_distance, 1);
+    context.SetOption(&ContextOptions::voicing_range, 1);
+    context.SetChord(0, MyChord::FromText("C13"));
+    QuorvaneContext::Gesture tries(context);
+    for (auto _ : state) {
+        tries.Step([&] { context.Revoice(Voicing::widest); });
+        phrase.host.RenderBlock(64);
+    }
+}
+
+// Without a repetition the generators are tried over the whole phrase.
+void rhythm_without_repetition(benchmark::State& state, RhythmKind kind)
+{
+    PlayingPhrase phrase(state);
+    phrase.context->SetOption(&ContextOptions::rhythm_repetition, 0);
+    QuorvaneContext::Gesture tries(*phrase.context);
+    for (auto _ : state) {
+        tries.Step([&] { phrase.context->RegenerateRhythm(kind); });
+        phrase.host.RenderBlock(64);
+    }
+}
+
 void drop_file(benchmark::State& state)
 {
     PlayingPhrase phrase(state);
@@ -121,6 +150,9 @@ const bool are_operations_registered = [] {
 
 BENCHMARK(undo_or_redo)->Apply(short_and_long);
 BENCHMARK(step_of_a_drag)->Apply(short_and_long);
+BENCHMARK(widest_voicing)->Apply(short_and_long);
+BENCHMARK_CAPTURE(rhythm_without_repetition, euclidean, RhythmKind::euclidean)->Apply(short_and_long);
+BENCHMARK_CAPTURE(rhythm_without_repetition, polyrhythm, RhythmKind::polyrhythm)->Apply(short_and_long);
 BENCHMARK(drop_file)->Apply(short_and_long);
 BENCHMARK(write_state)->Apply(short_and_long);
 BENCHMARK(read_state)->Apply(short_and_long);

@@ -16,6 +16,11 @@ constexpr Run dice_click(bool with_ctrl)
     return with_ctrl ? Run::on_top : Run::reroll;
 }
 
+// Where a new rhythm comes from: one of six generators, or the phrase's own notes and rests in another order.
+enum class RhythmKind { probabilistic, subdivision, generic, euclidean, polyrhythm, modern, notes_and_rests };
+
+enum class Voicing { random, widest };
+
 enum class PitchSteps { diatonic, chromatic }; // degrees of the scale, or semitones
 
 enum class OuterVoice { lowest, highest };

@@ -161,6 +161,20 @@ void QuorvaneContext::RunOperation(Operation operation, Run run, const NoteChang
     PushUndoSnapshot();
 }
 
+void QuorvaneContext::TryOperation(
+    Operation operation, Run run, const std::function<bool(PhraseNoteList& notes)>& change)
+{
+    Edit edit(*this);
+    OperationFrame::Notes base = EnterFrame(operation, run);
+    PhraseNoteList notes = *base;
+    if (change(notes)) {
+        FinishPhraseEdit(std::move(notes));
+        PushUndoSnapshot();
+    } else if (base != state_.notes) { // the run that this one was to replace is taken back
+        FinishPhraseEdit(*base);
+    }
+}
+
 PhraseNoteList QuorvaneContext::BeginOperation(Operation operation, Run run)
 {
     return *EnterFrame(operation, run);
@@ -178,6 +192,8 @@ void QuorvaneContext::FinishPhraseEdit(PhraseNoteList notes)
     harmony_->MakeNotesAbsolute(notes);
     keep_in_phrase(notes);
     notes.SetTimingOffsets(state_.options.tolerance);
+    if (notes.length != state_.notes->length)
+        changes_.fit = Fit::at_once;
     DetectPhraseChords(notes);
     SetNotes(std::move(notes));
 }

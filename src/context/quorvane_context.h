@@ -106,7 +106,16 @@ public:
     void SetTempo(float tempo);
     void UseHostTempo(bool use);
 
-    // Rhythm and timing
+    // New rhythms, whatever is selected. Notes that begin together stay together; locked ones move, but keep
+    // their lengths. When all are locked, nothing happens.
+
+    void RegenerateRhythm(RhythmKind kind);
+    void RegenerateLastRhythm(); // the last kind again, in place of a new rhythm just before
+    void ApplyRhythmFromMidi(Run run); // that of the rhythm source; a slower one lengthens the phrase
+    void DropRhythmSource(const PString& path); // the first track that has notes; no step of the history
+    void SetRhythmSource(PhraseNoteList notes, const PString& name);
+
+    // Timing
 
     void DisplaceRhythm(Run run); // whatever is selected, like SlicePhrase
     void SlicePhrase(Run run);
@@ -121,13 +130,27 @@ public:
 
     // Chords
 
+    void Revoice(Voicing voicing); // these two: whatever is selected, within the range of chord notes
+    void ExtendVoicing(); // a further tone below each chord
     void FormNewChords(Run run);
+    void MakeMonophonic(); // the highest notes stay
+
+    // The chords are not detected after these. All notes follow them, also locked ones.
+
+    void RandomizeProgression(); // a formula from the library, in the key of the scale
+    void SetChord(int index, const MyChord& chord); // no step of the history
+    void SplitChord(int tick);
+    void JoinChords(int index); // it takes the next one's place too
+    void MoveChordBoundary(int index, int tick); // its end, within the two chords; it takes notes along
 
     // Shape
 
+    void RegenerateMelody(); // in the manner of the dropped phrase; only locked notes at the beginning stay
     void AddOuterVoiceNotes(OuterVoice voice, VoiceInterval interval); // whatever is selected, like the next
     void RemoveOuterNotes(OuterVoice voice); // but none that sounds alone
     void RandomizePitches(Run run);
+    void ApplyContour(); // the option's factor, in place of a contour just before
+    void FlattenContour(); // no step of the history when it is flat already
     void AddConnectingNotes(Run run);
     void RemoveShortNotes(Run run);
 
@@ -204,6 +227,10 @@ private:
     void RunOperation(Operation operation, Run run, const NoteChange& change);
     void EditNotes(const NoteChange& change) { RunOperation(Operation::none, Run::on_top, change); }
 
+    // The same for a change that may say that it can't be made: it leaves the notes alone then, and is no
+    // step.
+    void TryOperation(Operation operation, Run run, const std::function<bool(PhraseNoteList& notes)>& change);
+
     // Its steps, for calls that go another way. BeginOperation gives a copy of the notes to work on.
     PhraseNoteList BeginOperation(Operation operation = Operation::none, Run run = Run::on_top);
     void FinishPhraseEdit(PhraseNoteList notes); // finds their timing offsets and their chords
@@ -223,6 +250,8 @@ private:
     void StoreOption(Option option, double value);
     void ChangeSelection(const NoteChange& change);
     bool MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices);
+    void RunRhythm(RhythmKind kind, Run run);
+    void EditChords(const std::function<void(ChordProgression& chords, PhraseNoteList& notes)>& change);
     void StartWith(PhraseNoteList notes, const ChordProgression& chords);
     void ApplyRecord(ContextRecord record);
     void Restore(const UndoHistory::Snapshot* snapshot);
@@ -262,6 +291,7 @@ private:
     ChordProgression detected_chords_; // kept for its memory
     std::unique_ptr<MarkovState> markov_; // has learned the dropped phrase
     OperationFrame frame_;
+    std::optional<RhythmKind> last_rhythm_;
     UndoHistory history_;
     std::unique_ptr<Drag> drag_; // of the gesture that is going on
     bool is_refused_ = false;

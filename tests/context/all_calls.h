@@ -2,6 +2,7 @@
 
 #include "context/quorvane_context.h"
 #include "music/scales/scale_library.h"
+#include "transforms/markov/markov_state.h"
 
 #include <random>
 
@@ -23,7 +24,29 @@ inline BeatTiming make_groove(int second_beat, TimeSignature signature = {4, 4})
     return groove;
 }
 
+inline void set_dotted_rhythm_source(QuorvaneContext& context)
+{
+    PhraseNoteList dotted = {.length = 256, .events = {}};
+    dotted.events = {PhraseNoteEvent::MakeMiddleC(0, 192, 100), PhraseNoteEvent::MakeMiddleC(192, 64, 100)};
+    context.SetRhythmSource(dotted, "dotted");
+}
+
+inline void apply_rhythm_source(QuorvaneContext& context)
+{
+    if (context.State()->rhythm_source->events.IsEmpty())
+        set_dotted_rhythm_source(context);
+    context.ApplyRhythmFromMidi(Run::on_top);
+}
+
 inline constexpr NamedOperation all_operations[] = {
+    {"ProbabilisticRhythm", [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::probabilistic); }},
+    {"SubdivisionRhythm", [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::subdivision); }},
+    {"GenericRhythm", [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::generic); }},
+    {"EuclideanRhythm", [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::euclidean); }},
+    {"Polyrhythm", [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::polyrhythm); }},
+    {"ModernRhythm", [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::modern); }},
+    {"NotesAndRests", [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::notes_and_rests); }},
+    {"ApplyRhythmFromMidi", apply_rhythm_source},
     {"DisplaceRhythm", [](QuorvaneContext& c) { c.DisplaceRhythm(Run::reroll); }},
     {"SlicePhrase", [](QuorvaneContext& c) { c.SlicePhrase(Run::reroll); }},
     {"RandomizePositions", [](QuorvaneContext& c) { c.RandomizePositions(Run::reroll); }},
@@ -32,6 +55,17 @@ inline constexpr NamedOperation all_operations[] = {
     {"ApplyAccents", [](QuorvaneContext& c) { c.ApplyAccents(); }},
     {"RandomizeVelocities", [](QuorvaneContext& c) { c.RandomizeVelocities(Run::reroll); }},
     {"FormNewChords", [](QuorvaneContext& c) { c.FormNewChords(Run::reroll); }},
+    {"RandomizeVoicing", [](QuorvaneContext& c) { c.Revoice(Voicing::random); }},
+    {"WidenVoicing", [](QuorvaneContext& c) { c.Revoice(Voicing::widest); }},
+    {"ExtendVoicing", [](QuorvaneContext& c) { c.ExtendVoicing(); }},
+    {"MakeMonophonic", [](QuorvaneContext& c) { c.MakeMonophonic(); }},
+    {"RandomizeProgression", [](QuorvaneContext& c) { c.RandomizeProgression(); }},
+    {"JoinChords", [](QuorvaneContext& c) { c.JoinChords(0); }},
+    {"MoveChordBoundary",
+        [](QuorvaneContext& c) { c.MoveChordBoundary(0, c.State()->chords->chords[0]->length * 3 / 4); }},
+    {"RegenerateMelody", [](QuorvaneContext& c) { c.RegenerateMelody(); }},
+    {"Contour", [](QuorvaneContext& c) { c.SetOption(&ContextOptions::contour, -1.5); }},
+    {"FlattenContour", [](QuorvaneContext& c) { c.FlattenContour(); }},
     {"AddThirdBelow",
         [](QuorvaneContext& c) { c.AddOuterVoiceNotes(OuterVoice::lowest, VoiceInterval::third); }},
     {"AddSeventhAbove",
@@ -73,6 +107,7 @@ public:
 
     int Tick(const QuorvaneContext& c) { return Number(0, c.State()->notes->length); }
     int Note(const QuorvaneContext& c) { return Number(0, c.State()->notes->events.Count()); }
+    int Chord(const QuorvaneContext& c) { return Number(0, c.State()->chords->chords.Count()); }
     int Snap() { return Pick({1, 16, 42, 64, 85, 170, 512}); }
     TimeSignature Signature()
     {
@@ -87,6 +122,23 @@ using RandomCall = void (*)(QuorvaneContext& c, Chance& chance);
 
 inline constexpr RandomCall random_calls[] = {
     [](QuorvaneContext& c, Chance& chance) { chance.Row(all_operations).run(c); },
+    [](QuorvaneContext& c, Chance&) { c.RegenerateLastRhythm(); },
+    [](QuorvaneContext& c, Chance& chance) { c.ApplyRhythmFromMidi(chance.Mode(Run::replay)); },
+    [](QuorvaneContext& c, Chance&) { c.SetRhythmSource(*c.State()->notes, "itself"); },
+    [](QuorvaneContext& c, Chance& chance) { c.SplitChord(chance.Tick(c)); },
+    [](QuorvaneContext& c, Chance& chance) { c.JoinChords(chance.Chord(c)); },
+    [](QuorvaneContext& c, Chance& chance) { c.MoveChordBoundary(chance.Chord(c), chance.Tick(c)); },
+    [](QuorvaneContext& c, Chance& chance) {
+        MyChord chord = MyChord::FromText(chance.Pick({"Bm7b5", "F#13", "Eb/G", "D5", "bVII"}));
+        c.SetChord(chance.Chord(c), chance.OneIn(10) ? MyChord() : chord);
+    },
+    [](QuorvaneContext& c, Chance& chance) {
+        c.WithMarkov([&](MarkovState& markov) {
+            markov.note_range_low = static_cast<int16_t>(chance.Number(0, 127));
+            markov.biggest_leap = static_cast<int16_t>(chance.Number(0, 24));
+            markov.structure_text = chance.Pick({"", "A:4/4 B:2/4 A:4/4"});
+        });
+    },
     [](QuorvaneContext& c, Chance& chance) { c.RandomizePitches(chance.Mode(Run::replay)); },
     [](QuorvaneContext& c, Chance& chance) { c.SlicePhrase(chance.Mode(Run::replay)); },
     [](QuorvaneContext& c, Chance& chance) { c.RandomizePositions(chance.Mode(Run::replay)); },

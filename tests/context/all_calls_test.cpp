@@ -13,6 +13,7 @@ class AllCalls : public testing::Test, public TestPhrase { };
 
 TEST_F(AllCalls, EachOperationIsOneStepThatUndoTakesBack)
 {
+    set_dotted_rhythm_source(*context);
     for (const NamedOperation& operation : all_operations) {
         SCOPED_TRACE(operation.name);
         bool has_changed_one = false;

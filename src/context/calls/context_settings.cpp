@@ -19,6 +19,14 @@ struct Rerun {
 constexpr std::nullopt_t always = std::nullopt;
 
 const Rerun reruns[] = {
+    {{&O::rhythm_repetition, &O::rhythm_lengths, &O::rests_order}, Operation::rhythm,
+        [](QuorvaneContext& context) { context.RegenerateLastRhythm(); }},
+    {{&O::modern_division, &O::modern_allowed_lengths, &O::modern_event_length, &O::rests_changes,
+         &O::rests_paired},
+        always, [](QuorvaneContext& context) { context.RegenerateLastRhythm(); }},
+    {{&O::rhythm_lengths, &O::rhythm_source_skip}, Operation::rhythm_from_file,
+        [](QuorvaneContext& context) { context.ApplyRhythmFromMidi(Run::replay); }},
+    {{&O::contour}, always, [](QuorvaneContext& context) { context.ApplyContour(); }},
     {{&O::displacement_count, &O::displacement_direction, &O::displace_single_note, &O::displacement_offset},
         always, [](QuorvaneContext& context) { context.DisplaceRhythm(Run::replay); }},
     {{&O::position_target, &O::position_spread}, always,

@@ -1,13 +1,13 @@
 #include "phrase/notes/note_list.h"
 
 #include "framework/random.h"
+#include "framework/urn.h"
 #include "music/progressions/progression.h"
 #include "music/scales/scale.h"
 #include "phrase/pitch/pitch_reference.h"
 #include "phrase/pitch/pitch_resolution.h"
 
 #include <algorithm>
-#include <bit>
 #include <climits>
 #include <cmath>
 
@@ -78,38 +78,6 @@ int smoothing_step(int before, int note, int after)
     int leap = before + after; // one of them is 0
     return leap > 1 ? 1 : leap < -1 ? -1 : 0;
 }
-
-// Numbers from 0 up to a count, of which random ones are taken out. However many there are, taking one is
-// quick: every node of a binary tree knows how many numbers are left below it.
-class Urn {
-public:
-    explicit Urn(int count) : first_leaf_(std::bit_ceil(static_cast<unsigned>(count))), left_(2 * first_leaf_)
-    {
-        std::fill_n(left_.begin() + first_leaf_, count, 1);
-        for (int node = first_leaf_ - 1; node > 0; node--)
-            left_[node] = left_[2 * node] + left_[2 * node + 1];
-    }
-
-    bool IsEmpty() const { return left_[1] == 0; }
-
-    int TakeRandom()
-    {
-        int rank = random_index(left_[1], nullptr);
-        int node = 1;
-        left_[node]--;
-        while (node < first_leaf_) {
-            node *= 2;
-            if (rank >= left_[node])
-                rank -= left_[node++];
-            left_[node]--;
-        }
-        return node - first_leaf_;
-    }
-
-private:
-    int first_leaf_;
-    std::vector<int> left_; // the node below the others is 1, those above node n are 2n and 2n + 1
-};
 
 void keep_random(TArray<int>& indices, int count)
 {
@@ -280,7 +248,8 @@ void PhraseNoteList::ScaleContour(int pivot, float factor, Affect affect)
             continue;
         float interval = static_cast<float>(event.pitch_index - pivot);
         float scaled = std::floor(interval * factor + 0.5f);
-        event.pitch_index = static_cast<int8_t>(to_int(scaled + static_cast<float>(pivot)));
+        int index = to_int(scaled + static_cast<float>(pivot));
+        event.pitch_index = static_cast<int8_t>(std::clamp(index, INT8_MIN, INT8_MAX));
     }
 }
 

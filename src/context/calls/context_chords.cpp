@@ -1,0 +1,180 @@
+// Voicings, new progressions, and the edits of the chord track.
+
+#include "context/core/phrase_harmony.h"
+#include "context/operations/scale_formulas.h"
+#include "context/operations/voicings.h"
+#include "context/quorvane_context.h"
+
+#include <algorithm>
+#include <ranges>
+
+namespace {
+
+using Notice = ContextViews::Notice;
+
+PString describe_unvoiced(const std::vector<TickRange>& chords)
+{
+    constexpr int most_lines = 16; // that a bubble can show
+
+    PString text;
+    for (TickRange chord : chords | std::views::take(most_lines)) {
+        text.Append(
+            PString::Format("Notes unchanged from %d/4, length: %d/4 (no voicing found based on the rules)\n",
+                chord.start / ticks_per_quarter, (chord.end - chord.start) / ticks_per_quarter));
+    }
+    if (std::ssize(chords) > most_lines)
+        text.Append("...\n");
+    return text;
+}
+
+// Among the notes that are affected, each unlocked one ends where the next one begins.
+void end_at_next_note(PhraseNoteList& notes, Affect affect)
+{
+    int next_start = notes.length;
+    for (PhraseNoteEvent& note : notes.events | std::views::reverse) {
+        if (note.IsEditable(affect) && note.start < next_start)
+            note.EndBy(next_start);
+        if (affect == Affect::all || note.IsSelected())
+            next_start = note.start;
+    }
+}
+
+// Notes that ended or began at `from` now do so at `to`. Those that lay between the two are gone.
+void move_note_cut(PhraseNoteList& notes, int from, int to)
+{
+    int first = std::min(from, to);
+    int distance = std::abs(to - from);
+    notes.DeleteTime(first, distance);
+    notes.InsertTime(to > from ? first - 1 : first, distance);
+}
+
+bool has_next_chord(const ChordProgression& chords, int index)
+{
+    return index >= 0 && index < chords.chords.Count() - 1;
+}
+
+int end_of(const MyChord& chord)
+{
+    return chord.position + chord.length;
+}
+
+}
+
+void QuorvaneContext::Revoice(Voicing voicing)
+{
+    EditNotes([&](PhraseNoteList& notes) {
+        std::vector<TickRange> unvoiced = revoice_chords(notes, *harmony_, state_.options, voicing);
+        if (!unvoiced.empty())
+            ShowNotice(Notice::error, describe_unvoiced(unvoiced));
+    });
+}
+
+void QuorvaneContext::ExtendVoicing()
+{
+    EditNotes([&](PhraseNoteList& notes) { extend_voicings_down(notes, *harmony_, state_.options); });
+}
+
+void QuorvaneContext::MakeMonophonic()
+{
+    EditNotes([&](PhraseNoteList& notes) {
+        Affect affect = selected_or_all(notes);
+        notes.KeepTopNotePerGroup(state_.options.tolerance, affect);
+        end_at_next_note(notes, affect);
+        notes.ClipToLength();
+    });
+}
+
+// Changing the chords
+
+// The change gets copies of both, and the notes count from the chords: so they follow.
+void QuorvaneContext::EditChords(
+    const std::function<void(ChordProgression& chords, PhraseNoteList& notes)>& change)
+{
+    PhraseNoteList notes = BeginOperation();
+    harmony_->MakeNotesChordRelative(notes);
+    ChordProgression chords;
+    chords.CopyFrom(*state_.chords);
+    change(chords, notes);
+    CommitPhraseEdit(std::move(notes), chords);
+}
+
+void QuorvaneContext::RandomizeProgression()
+{
+    constexpr int five_or_more = 5;
+
+    Edit edit(*this);
+    EditChords([&](ChordProgression& chords, PhraseNoteList& notes) {
+        const std::span<const PhraseHarmony::Section> before = harmony_->Sections();
+        const int wanted = state_.options.progression_chords;
+        const bool keeps_rhythm = wanted == 0;
+        auto formula = pick_scale_formula(state_.scale,
+            {.chords = keeps_rhythm ? static_cast<int>(before.size()) : wanted,
+                .or_more = wanted == five_or_more});
+        if (!formula)
+            return ShowNotice(Notice::error, "No progression found.");
+
+        chords.CopyFrom(*formula);
+        if (keeps_rhythm && chords.chords.Count() == std::ssize(before)) {
+            for (int i = 0; i < chords.chords.Count(); i++)
+                chords.chords[i]->length = before[i].length;
+        }
+        lay_out_formula(chords, state_.scale, state_.signature, notes.length);
+    });
+    PushUndoSnapshot();
+}
+
+void QuorvaneContext::SetChord(int index, const MyChord& chord)
+{
+    Edit edit(*this);
+    if (!state_.chords->GetChord(index) || !chord.HasNotes())
+        return Refuse();
+    EditChords([&](ChordProgression& chords, PhraseNoteList&) { chords.chords[index]->CopyAssign(chord); });
+}
+
+void QuorvaneContext::SplitChord(int tick)
+{
+    Edit edit(*this);
+    const TList<MyChord*>& present = state_.chords->chords;
+    int index = 0;
+    while (index < present.Count() && end_of(*present[index]) <= tick)
+        index++;
+    if (index == present.Count() || tick <= present[index]->position)
+        return Refuse();
+
+    ChordProgression chords;
+    chords.CopyFrom(*state_.chords);
+    MyChord& first = *chords.chords[index];
+    chords.InsertChord(first, index + 1);
+    first.length = tick - first.position;
+    chords.chords[index + 1]->length -= first.length;
+    CommitPhraseEdit(BeginOperation(), chords);
+    PushUndoSnapshot();
+}
+
+void QuorvaneContext::JoinChords(int index)
+{
+    Edit edit(*this);
+    if (!has_next_chord(*state_.chords, index))
+        return Refuse();
+    EditChords([=](ChordProgression& chords, PhraseNoteList&) {
+        chords.chords[index]->length += chords.chords[index + 1]->length;
+        chords.chords.RemoveItemAt(index + 1);
+    });
+    PushUndoSnapshot();
+}
+
+void QuorvaneContext::MoveChordBoundary(int index, int tick)
+{
+    Edit edit(*this);
+    const ChordProgression& present = *state_.chords;
+    if (!has_next_chord(present, index) || tick < present.chords[index]->position
+        || tick > end_of(*present.chords[index + 1]))
+        return Refuse();
+    EditChords([=](ChordProgression& chords, PhraseNoteList& notes) {
+        int boundary = end_of(*chords.chords[index]);
+        chords.chords[index]->length += tick - boundary;
+        chords.chords[index + 1]->length -= tick - boundary;
+        move_note_cut(notes, boundary, tick);
+    });
+    PushUndoSnapshot();
+}

@@ -1,0 +1,86 @@
+// The Markov generator, and the contour of a melody.
+
+#include "context/core/phrase_harmony.h"
+#include "context/quorvane_context.h"
+#include "phrase/instance/phrase_def.h"
+#include "transforms/markov/markov_state.h"
+
+#include <algorithm>
+
+namespace {
+
+// The first notes of the phrase, as the chain would have generated them. Another note follows them.
+MarkovSequence make_opening(const MarkovState& chain, const TArray<PhraseNoteEvent>& notes, int count)
+{
+    MarkovSequence sequence;
+    for (int i = 0; i < count; i++) {
+        MarkovNote& node = sequence.Add({});
+        node.note = chain.FindNearestAllowedNote(notes[i].note, node.alteration);
+        node.source_note = notes[i].note;
+        node.level = static_cast<int8_t>(notes[i].level);
+        node.length = notes[i].length;
+        node.step_time = notes[i + 1].start - notes[i].start;
+    }
+    return sequence;
+}
+
+// Replaces all but the first `kept` notes, of which there are more unless it is 0.
+void continue_melody(MarkovState& chain, PhraseNoteList& notes, int kept)
+{
+    const int length = notes.length;
+    const int position = kept > 0 ? notes.events[kept].start : 0;
+    MarkovSequence sequence = make_opening(chain, notes.events, kept);
+    if (sequence.IsEmpty())
+        chain.BeginSequence(sequence);
+    chain.ExtendSequence(length - position, sequence);
+
+    PhraseDef phrase;
+    phrase.notes = std::move(notes);
+    chain.WriteSequenceToPhrase(sequence, phrase, length, kept, position);
+    notes = std::move(phrase.notes);
+}
+
+// Lets the degrees count on through the octaves, so that their differences are steps of the scale.
+void count_octaves_as_degrees(PhraseNoteList& notes, const Scale& scale)
+{
+    for (PhraseNoteEvent& note : notes.events) {
+        note.pitch_index = static_cast<int8_t>(note.pitch_index + scale.notes.Count() * note.octave_offset);
+        note.octave_offset = 0;
+    }
+}
+
+}
+
+void QuorvaneContext::RegenerateMelody()
+{
+    Edit edit(*this);
+    const TArray<PhraseNoteEvent>& present = state_.notes->events;
+    auto first_free = std::ranges::find_if_not(present, &PhraseNoteEvent::IsLocked);
+    bool are_all_locked = first_free == present.end() && !present.IsEmpty();
+    if (!markov_->HasLearned() || are_all_locked)
+        return Refuse();
+    int kept = static_cast<int>(first_free - present.begin());
+    EditNotes([&](PhraseNoteList& notes) { continue_melody(*markov_, notes, kept); });
+}
+
+void QuorvaneContext::ApplyContour()
+{
+    RunOperation(Operation::contour, Run::replay, [&](PhraseNoteList& notes) {
+        if (notes.events.IsEmpty())
+            return;
+        harmony_->MakeNotesScaleDegrees(notes);
+        count_octaves_as_degrees(notes, state_.scale);
+        notes.ScaleContour(notes.events[0].pitch_index, state_.options.contour, selected_or_all(notes));
+    });
+}
+
+void QuorvaneContext::FlattenContour()
+{
+    TryOperation(Operation::none, Run::on_top, [&](PhraseNoteList& notes) {
+        harmony_->MakeNotesScaleDegrees(notes);
+        bool has_changed = notes.FlattenContourStep(selected_or_all(notes));
+        if (!has_changed)
+            ShowNotice(ContextViews::Notice::hint, "Not possible to flatten the contour...");
+        return has_changed;
+    });
+}

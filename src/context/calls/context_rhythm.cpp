@@ -1,0 +1,98 @@
+// New rhythms for the same notes: generated, rearranged, or taken from a file.
+
+#include "context/core/phrase_harmony.h"
+#include "context/operations/new_rhythm.h"
+#include "context/operations/notes_and_rests.h"
+#include "context/quorvane_context.h"
+#include "song/files/midi_file_contents.h"
+#include "song/song.h"
+#include "song/tracks/track.h"
+
+#include <algorithm>
+
+namespace {
+
+using Notice = ContextViews::Notice;
+
+// Null when none of the tracks that are looked at has notes.
+const PhraseNoteList* find_first_notes(const Song& song)
+{
+    constexpr int most_tracks = 16;
+
+    for (int i = 0; i < std::min(song.Tracks().Count(), most_tracks); i++) {
+        const auto& phrases = song.GetTrack(i)->Instances();
+        if (!phrases.empty() && !phrases[0]->def.notes.events.IsEmpty())
+            return &phrases[0]->def.notes;
+    }
+    return nullptr;
+}
+
+}
+
+void QuorvaneContext::RegenerateRhythm(RhythmKind kind)
+{
+    Call call(*this);
+    last_rhythm_ = kind;
+    RunRhythm(kind, Run::on_top);
+}
+
+void QuorvaneContext::RegenerateLastRhythm()
+{
+    Call call(*this);
+    if (last_rhythm_)
+        RunRhythm(*last_rhythm_, Run::replay);
+}
+
+void QuorvaneContext::RunRhythm(RhythmKind kind, Run run)
+{
+    TryOperation(Operation::rhythm, run, [&](PhraseNoteList& notes) {
+        NewRhythm change(notes, state_.options, state_.signature);
+        if (!change.IsPossible())
+            return false;
+        if (kind != RhythmKind::notes_and_rests) {
+            change.Generate(kind);
+        } else if (!rearrange_notes_and_rests(notes, state_.options)) {
+            ShowNotice(Notice::hint, "Rearranging notes is not possible due to conditions.");
+            return false;
+        }
+        return true;
+    });
+}
+
+void QuorvaneContext::ApplyRhythmFromMidi(Run run)
+{
+    TryOperation(Operation::rhythm_from_file, run, [&](PhraseNoteList& notes) {
+        if (state_.rhythm_source->events.IsEmpty()) {
+            ShowNotice(Notice::error, "Drop a MIDI file first");
+            return false;
+        }
+        NewRhythm change(notes, state_.options, state_.signature);
+        if (!change.IsPossible())
+            return false;
+        change.TakeFrom(*state_.rhythm_source);
+        return true;
+    });
+}
+
+void QuorvaneContext::DropRhythmSource(const PString& path)
+{
+    std::shared_ptr<Song> song = MidiFileImport(path).BuildSong();
+    if (!song)
+        ShowNotice(Notice::error, "Only MIDI files can be dropped here");
+    else if (const PhraseNoteList* notes = find_first_notes(*song))
+        SetRhythmSource(*notes, path.GetFileName());
+    else
+        ShowNotice(Notice::error, "Empty tracks found in MIDI file");
+}
+
+void QuorvaneContext::SetRhythmSource(PhraseNoteList notes, const PString& name)
+{
+    Call call(*this);
+    notes.SortByStart();
+    notes.ClipBeforeZero();
+    notes.CutAtPosition(longest_song);
+    PhraseNoteList rhythm = notes.ExtractRhythm(state_.options.tolerance);
+    harmony_->MakeNotesAbsolute(rhythm);
+    state_.rhythm_source = std::make_shared<PhraseNoteList>(std::move(rhythm));
+    state_.rhythm_source_name = name;
+}

@@ -1,0 +1,170 @@
+#include "context/operations/new_rhythm.h"
+
+#include "phrase/controllers/phrase_controller.h"
+#include "phrase/instance/phrase_instance.h"
+#include "phrase/rhythm/rhythm_fitting.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+namespace {
+
+using O = ContextOptions;
+
+// How a generator is set up.
+struct Recipe {
+    const char* generator;
+    std::optional<int> seeded_parameter; // none: it draws nothing
+    std::vector<std::pair<const char*, float>> constants;
+    std::vector<std::pair<const char*, Option>> options;
+};
+
+// In the order of RhythmKind
+const Recipe recipes[] = {
+    {"Probabilistic Rhythm", 2, {{"division", 0}, {"density", 0.8f}, {"stresslevels", 2}},
+        {{"randomness", &O::rhythm_randomness}}},
+    {"Subdivision", 1, {{"numsub", 6}}, {{"mode", &O::subdivision_mode}}},
+    {"Generic Rhythm", 0, {{"stresslevels", 2}}, {}},
+    {"Euclidean Rhythm", {}, {}, {{"offset", &O::euclidean_offset}}},
+    {"Polyrhythm", {}, {}, {}},
+    {"Modern Irregular Rhythm", 0, {{"longnote", 0}, {"longlen", 1}},
+        {{"division", &O::modern_division}, {"divused", &O::modern_allowed_lengths},
+            {"lengths", &O::modern_event_length}}},
+};
+
+std::unique_ptr<PhraseController> make_generator(const Recipe& recipe, const ContextOptions& options)
+{
+    std::unique_ptr<PhraseController> generator = make_phrase_controller(recipe.generator);
+    for (auto [key, value] : recipe.constants)
+        generator->SetParameterValue(value, key);
+    for (auto [key, option] : recipe.options)
+        generator->SetParameterValue(static_cast<float>(get_option(options, option)), key);
+
+    // From the program's generator alone, without the clock: a replay must get the same seed.
+    if (recipe.seeded_parameter && !generator->parameters.IsEmpty()) {
+        rnd_context& seed = generator->parameters.AtClamped(*recipe.seeded_parameter).seed;
+        seed.s0 = rnd_u64();
+        seed.s1 = rnd_u64();
+    }
+    return generator;
+}
+
+// These three take a rhythm that has notes, and never empty it.
+
+// The first note that is left begins at 0.
+void skip_notes(NoteList& rhythm, int count)
+{
+    count = std::min(count, rhythm.notes.Count() - 1);
+    int first_start = rhythm.notes[count].start;
+    std::shift_left(rhythm.notes.begin(), rhythm.notes.end(), count);
+    rhythm.notes.Resize(rhythm.notes.Count() - count);
+    for (BasicNote& note : rhythm.notes)
+        note.start -= first_start;
+}
+
+void cut_to_period(NoteList& rhythm, int period)
+{
+    if (rhythm.notes[0].start >= period)
+        skip_notes(rhythm, 0);
+    rhythm.notes.RemoveIf([=](const BasicNote& note) { return note.start >= period; });
+    for (BasicNote& note : rhythm.notes)
+        note.length = std::min(note.length, period - note.start);
+}
+
+int whole_quarters_of(const NoteList& rhythm)
+{
+    const BasicNote& last = rhythm.notes[rhythm.notes.Count() - 1];
+    return snap_to_grid_up(last.start + std::max(last.length, 1), ticks_per_quarter);
+}
+
+}
+
+NewRhythm::NewRhythm(PhraseNoteList& notes, const ContextOptions& options, TimeSignature signature)
+    : notes_(notes), options_(options), signature_(signature),
+      period_(options.rhythm_repetition * time_signature_ticks_per_bar(signature)),
+      plain_notes_(notes.ToBasicNotes()),
+      events_(plain_notes_.GroupSimultaneousNotes(options.tolerance, 0, LockedGroups::include)),
+      free_length_(notes.length)
+{
+    for (const NoteList::event_info& event : events_) {
+        if (event.has_locked)
+            free_length_ -= event.gap;
+        else
+            free_events_++;
+    }
+}
+
+void NewRhythm::Generate(RhythmKind kind)
+{
+    AppliedLengths lengths =
+        kind == RhythmKind::modern ? AppliedLengths::of_rhythm : to_applied_lengths(options_.rhythm_lengths);
+    LayNotesOnto(WithLockedEvents(RunGenerator(kind)), lengths);
+}
+
+NoteList NewRhythm::RunGenerator(RhythmKind kind) const
+{
+    std::unique_ptr<PhraseController> generator = make_generator(recipes[static_cast<int>(kind)], options_);
+    if (kind != RhythmKind::modern) // its own options say how dense it is
+        fit_rhythm_to_length(*generator, free_length_, free_events_, period_);
+
+    controller_parameters context;
+    context.time_signature = signature_;
+    PhraseInstance phrase;
+    phrase.length = free_length_;
+    generator->Run(phrase, context);
+    generator->FitRhythm(phrase.def.rhythm_notes, free_length_, generator->rnd);
+    return phrase.def.rhythm_notes.ToBasicNotes();
+}
+
+void NewRhythm::TakeFrom(const PhraseNoteList& source)
+{
+    NoteList rhythm = source.ToBasicNotes();
+    if (options_.rhythm_source_skip > 0)
+        skip_notes(rhythm, options_.rhythm_source_skip);
+    if (period_ > 0)
+        cut_to_period(rhythm, period_);
+
+    int period = period_ > 0 ? period_ : whole_quarters_of(rhythm);
+    int room = longest_song - (notes_.length - free_length_);
+    int64_t most_notes = int64_t{std::max(room / period, 1)} * rhythm.notes.Count();
+    int count = static_cast<int>(std::min<int64_t>(free_events_, most_notes));
+    rhythm.RepeatUntilCount(count, period);
+    rhythm.notes.Resize(count);
+    rhythm.length = whole_quarters_of(rhythm);
+
+    rhythm = WithLockedEvents(rhythm);
+    LayNotesOnto(rhythm, to_applied_lengths(options_.rhythm_lengths));
+    notes_.length = std::max(notes_.length, rhythm.length);
+}
+
+// One note for each event, as far as the rhythm goes. A locked event pushes all later notes back.
+NoteList NewRhythm::WithLockedEvents(const NoteList& rhythm) const
+{
+    NoteList result;
+    result.notes.Reserve(events_.Count());
+    auto next = rhythm.notes.begin();
+    int delay = 0;
+    for (const NoteList::event_info& event : events_) {
+        bool is_note_left = next != rhythm.notes.end();
+        if (event.has_locked) {
+            result.notes.Add(
+                {.start = (is_note_left ? next->start : rhythm.length) + delay, .length = event.gap});
+            delay += event.gap;
+        } else if (is_note_left) {
+            result.notes.Add(*next++).start += delay;
+        }
+    }
+    result.length = rhythm.length + delay;
+    return result;
+}
+
+void NewRhythm::LayNotesOnto(const NoteList& rhythm, AppliedLengths lengths)
+{
+    NoteList moved = plain_notes_.ApplyRhythm(rhythm, lengths);
+    for (BasicNote& note : moved.notes) {
+        if (note.marks & BasicNote::locked)
+            note.length = notes_.events[note.index].length;
+    }
+    notes_.SetTimes(moved);
+}

@@ -1,0 +1,107 @@
+#include "context/operations/notes_and_rests.h"
+
+#include "framework/urn.h"
+
+#include <algorithm>
+
+namespace {
+
+// Notes that begin together. Its duration reaches to the next one's start, so it takes up the rests.
+using Unit = PhraseNoteList::notes_and_rests_event_info;
+
+enum class Order { preserved, small_change, big_change }; // as the option counts
+
+bool swap_neighbours(TArray<Unit>& units, int changes)
+{
+    TArray<int> firsts;
+    for (int i = 0; i + 1 < units.Count(); i++) {
+        if (!units[i].locked && !units[i + 1].locked)
+            firsts.Add(i);
+    }
+    if (firsts.Count() == 1) // a second swap would only undo the first
+        std::swap(units[firsts[0]], units[firsts[0] + 1]);
+    for (int i = 0; i < changes && firsts.Count() > 1; i++) {
+        int first = firsts[firsts.RandomIndex(nullptr)];
+        std::swap(units[first], units[first + 1]);
+    }
+    return !firsts.IsEmpty();
+}
+
+// An index below the count, which is at least 2, other than `taken`.
+int draw_another(int count, int taken)
+{
+    constexpr int tries = 3;
+
+    for (int i = 0; i < tries; i++) {
+        if (int index = random_index(count, nullptr); index != taken)
+            return index;
+    }
+    return taken == 0 ? 1 : taken - 1;
+}
+
+bool swap_any(TArray<Unit>& units, int changes)
+{
+    TArray<int> unlocked;
+    units.CollectIndicesIf([](const Unit& unit) { return !unit.locked; }, unlocked);
+    if (unlocked.Count() == 2)
+        std::swap(units[unlocked[0]], units[unlocked[1]]);
+    for (int i = 0; i < changes && unlocked.Count() > 2; i++) {
+        int one = unlocked.RandomIndex(nullptr);
+        int other = draw_another(unlocked.Count(), one);
+        std::swap(units[unlocked[one]], units[unlocked[other]]);
+    }
+    return unlocked.Count() >= 2;
+}
+
+bool reorder(TArray<Unit>& units, Order order, int changes)
+{
+    if (order == Order::preserved)
+        return true;
+    return order == Order::small_change ? swap_neighbours(units, changes) : swap_any(units, changes);
+}
+
+// Each unit gets one at most, and there are no more rests than units.
+void deal_rests(TArray<Unit>& units, const TArray<int>& rests)
+{
+    bool is_one_for_each = rests.Count() == units.Count();
+    Urn units_left(units.Count());
+    Urn rests_left(rests.Count());
+    for (int i = 0; i < rests.Count(); i++) {
+        Unit& unit = units[is_one_for_each ? i : units_left.TakeRandom()];
+        unit.duration += rests[rests_left.TakeRandom()];
+    }
+}
+
+void lay_end_to_end(PhraseNoteList& notes, const TArray<Unit>& units, int position)
+{
+    for (const Unit& unit : units) {
+        for (int index : unit.events) {
+            PhraseNoteEvent& note = notes.events[index];
+            note.PlaceAt(std::min(position, notes.length - 1)); // a drum hit without a length may come last
+            if (!note.IsLocked())
+                note.length = unit.latest_end - unit.start;
+        }
+        position += unit.duration;
+    }
+    notes.SortByStart();
+}
+
+}
+
+bool rearrange_notes_and_rests(PhraseNoteList& notes, const ContextOptions& options)
+{
+    Rests mode = options.rests_paired ? Rests::paired : Rests::separate;
+    TArray<int> rests;
+    TArray<Unit> units = notes.BuildNotesAndRestsInfo(mode, options.tolerance, rests);
+    if (!reorder(units, Order(options.rests_order), options.rests_changes))
+        return false;
+
+    int opening_rest = 0;
+    if (rests.Count() > (mode == Rests::paired ? 0 : units.Count())) {
+        opening_rest = rests[0];
+        rests.RemoveAt(0);
+    }
+    deal_rests(units, rests);
+    lay_end_to_end(notes, units, opening_rest);
+    return true;
+}

@@ -1,0 +1,78 @@
+#include "context/operations/voicing_search.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace {
+
+constexpr int octave = 12;
+constexpr double same_width = 0.0001; // sums of the same roots in another order differ by less
+
+}
+
+VoicingSearch::VoicingSearch(const VoicingTask& task)
+    : task_(task), endings_((task.tones.size() + 1) * (task.count + 1) * (task.degrees + 1)),
+      count_(EndingsOf(Start()).count)
+{
+}
+
+// Calls visit(next state, its endings) for each tone with which a voicing can go on and be finished, from the
+// lowest up. The width counts from the last tone.
+template <typename Visit> void VoicingSearch::ForEachStep(State state, const Visit& visit)
+{
+    const auto& tones = task_.tones;
+    for (int next = state.last + 1; next + state.left <= std::ssize(tones); next++) {
+        int interval = state.last < 0 ? 0 : tones[next].note - tones[state.last].note;
+        if (state.last >= 0 && (interval < task_.distance || (interval == octave && !task_.allows_octaves)))
+            continue;
+        State after = {next, state.left - 1, state.missing & ~(1u << tones[next].degree)};
+        Endings endings = EndingsOf(after);
+        if (endings.count > 0)
+            visit(after, Endings{endings.count, endings.width + (task_.is_widest ? std::sqrt(interval) : 0)});
+    }
+}
+
+VoicingSearch::Endings VoicingSearch::EndingsOf(State state)
+{
+    size_t row = (state.last + 1) * (task_.count + 1) + state.left;
+    Endings& known = endings_[row * (task_.degrees + 1) + state.missing];
+    if (known.width < 0)
+        known = FindEndings(state);
+    return known;
+}
+
+VoicingSearch::Endings VoicingSearch::FindEndings(State state)
+{
+    Endings best = {.count = 0, .width = 0};
+    if (std::popcount(state.missing) > state.left)
+        return best;
+    if (state.left == 0)
+        return {.count = 1, .width = 0};
+    if (task_.is_widest)
+        ForEachStep(state, [&](State, Endings endings) { best.width = std::max(best.width, endings.width); });
+    ForEachStep(state, [&](State, Endings endings) {
+        if (endings.width > best.width - same_width)
+            best.count += endings.count;
+    });
+    return best;
+}
+
+std::vector<VoicingTask::Tone> VoicingSearch::Voicing(uint64_t number)
+{
+    std::vector<VoicingTask::Tone> voicing;
+    for (State state = Start(); state.left > 0; voicing.push_back(task_.tones[state.last])) {
+        const State from = state;
+        const double best_width = EndingsOf(from).width;
+        ForEachStep(from, [&](State after, Endings endings) {
+            bool has_chosen = state.left < from.left;
+            if (has_chosen || endings.width <= best_width - same_width)
+                return;
+            if (number < endings.count)
+                state = after;
+            else
+                number -= endings.count;
+        });
+    }
+    return voicing;
+}
