@@ -2,7 +2,12 @@
 
 #include "phrase/controllers/phrase_controller.h"
 #include "transforms/variations/expression.h"
+#include "transforms/variations/joining.h"
+#include "transforms/variations/lengths.h"
+#include "transforms/variations/mirroring.h"
 #include "transforms/variations/removing.h"
+#include "transforms/variations/rests.h"
+#include "transforms/variations/timing.h"
 
 namespace {
 
@@ -10,9 +15,25 @@ namespace {
 constexpr VariationDB::Describe built_in_variations[] = {
     remove_note_variation_describe,
     double_note_variation_describe,
+    join_notes_variation_describe,
+    double_phrase_variation_describe,
+    triple_phrase_variation_describe,
+    mirror_horizontally_variation_describe,
+    mirror_vertically_variation_describe,
+    quantize_variation_describe,
+    humanize_variation_describe,
+    swing_variation_describe,
+    staccato_legato_variation_describe,
     expression_variation_describe,
+    rests_variation_describe,
+    adjust_note_lengths_variation_describe,
+    adjust_note_lengths_v2_variation_describe,
+    simplify_phrase_variation_describe,
+    delay_notes_variation_describe,
+    rotate_notes_variation_describe,
     audio_gain_variation_describe,
     remove_short_notes_variation_describe,
+    make_monophonic_variation_describe,
 };
 
 }
@@ -44,6 +65,11 @@ void VariationDB::AddVariation(Describe describe)
 
 int VariationDB::ResolvePreset(const PString& name, PhraseController& controller) const
 {
+    if (name == "Adjust Note Lengths") {
+        controller = PhraseController();
+        adjust_note_lengths_variation_describe(controller);
+        return 0;
+    }
     const PString current = name == "Drum Accents 8ths&16ths" ? "Accents 4ths/8ths/16ths" : name;
     LockGuard guard(*this);
     const DatabaseItem* item = FindItem(current);

@@ -56,7 +56,7 @@ TEST(VariationLibrary, StoredPhrasesFindTheirVariations)
         ASSERT_EQ(read.controllers.Count(), 1);
         EXPECT_EQ(read.controllers[0]->GetParameterValue(1, 0), 35);
         EXPECT_TRUE(read.controllers[0]->IsActive());
-        EXPECT_EQ(variation_library->Items()[0]->name, "Audio Gain");
+        EXPECT_EQ(variation_library->Items()[0]->name, "Adjust Note Lengths");
     }
     PhraseInstance read;
     stored.SetPosition(0);

@@ -4,11 +4,11 @@
 #include "framework/urn.h"
 #include "music/progressions/progression.h"
 #include "music/scales/scale.h"
+#include "phrase/notes/note_mirror.h"
 #include "phrase/pitch/pitch_reference.h"
 #include "phrase/pitch/pitch_resolution.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 
 namespace {
@@ -55,18 +55,6 @@ std::vector<HarmonySpan> lay_harmony(const ChordProgression& chords, const Scale
         harmony.push_back({0, resolver_for(MyChord::Major(), scale)});
     return harmony;
 }
-
-struct Range {
-    int smallest = INT_MAX;
-    int largest = INT_MIN;
-
-    void Add(int value)
-    {
-        smallest = std::min(smallest, value);
-        largest = std::max(largest, value);
-    }
-    int8_t Mirror(int value) const { return static_cast<int8_t>(smallest + largest - value); }
-};
 
 // By how much the index of a note moves so that the notes around it make a smoother line.
 int smoothing_step(int before, int note, int after)
@@ -202,42 +190,19 @@ void PhraseNoteList::ShiftPitchIndex(int steps, Affect affect)
 
 void PhraseNoteList::MirrorPitches(Affect affect)
 {
-    struct {
-        uint32_t kind;
-        Range indices;
-    } kinds[] = {{note_absolute, {}}, {note_chord_tone, {}}, {note_scale_degree, {}}};
-
-    auto counts_from_top = [](const PhraseNoteEvent& event, uint32_t kind) {
-        return kind == note_chord_tone && event.flags & note_from_top;
-    };
-    Range octaves;
+    PitchMirror mirror;
     int count = 0;
     for (const PhraseNoteEvent& event : events) {
         if (!event.IsEditable(affect))
             continue;
         count++;
-        octaves.Add(event.octave_offset);
-        for (auto& [kind, indices] : kinds) {
-            if (event.flags & kind && !counts_from_top(event, kind))
-                indices.Add(event.pitch_index);
-        }
+        mirror.Add(event);
     }
     if (count < 2)
         return;
-
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(affect))
-            continue;
-        for (const auto& [kind, indices] : kinds) {
-            if (!(event.flags & kind))
-                continue;
-            bool from_top = counts_from_top(event, kind);
-            event.pitch_index = from_top ? -1 - event.pitch_index : indices.Mirror(event.pitch_index);
-            event.step_offset = -event.step_offset;
-            event.semitone_offset = -event.semitone_offset;
-            if (kind != note_absolute)
-                event.octave_offset = octaves.Mirror(event.octave_offset);
-        }
+        if (event.IsEditable(affect))
+            mirror.Mirror(event);
     }
 }
 

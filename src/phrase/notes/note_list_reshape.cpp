@@ -4,6 +4,7 @@
 #include "framework/random.h"
 #include "music/scales/scale.h"
 #include "music/ticks.h"
+#include "phrase/notes/note_mirror.h"
 
 #include <algorithm>
 #include <map>
@@ -105,11 +106,8 @@ void PhraseNoteList::MirrorTimes(Affect affect)
         to = events[selected.last].End();
     }
     for (PhraseNoteEvent& event : events) {
-        if (!event.IsEditable(affect))
-            continue;
-        event.start = from + to - event.End();
-        if (event.length == 0 && event.start == length)
-            event.start = 0; // the same moment, when the phrase loops
+        if (event.IsEditable(affect))
+            mirror_start(event, from, to, length);
     }
     SortByStart();
 }

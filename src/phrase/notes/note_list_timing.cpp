@@ -4,6 +4,7 @@
 #include "framework/random.h"
 #include "music/ticks.h"
 #include "phrase/rhythm/beat_timing.h"
+#include "phrase/rhythm/quantize_grid.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,42 +12,6 @@
 #include <vector>
 
 namespace {
-
-// A group of 0 is an even grid. Others begin anew with each group, so that their last step is a little longer
-// or shorter.
-struct GridSteps {
-    int step;
-    int group;
-};
-
-// In the order of QuantizeGrid
-constexpr GridSteps quantize_grids[] = {
-    {256, 0}, // 1/4
-    {128, 0}, // 1/8
-    {64, 0}, // 1/16
-    {32, 0}, // 1/32
-    {16, 0}, // 1/64
-    {384, 768}, // duplets
-    {170, 512}, // triplets
-    {85, 256}, // eighth note triplets
-    {42, 256}, // sixteenth note triplets
-    {192, 768}, // quadruplets
-    {153, 768}, // quintuplets 5:3
-    {204, 1024}, // quintuplets 5:4
-    {146, 1024}, // septuplets 7:4
-    {219, 1536}, // septuplets 7:6
-};
-
-int quantize(int position, GridSteps grid)
-{
-    if (grid.group == 0)
-        return snap_to_grid_nearest(position, grid.step);
-    int in_group = wrap(position, grid.group);
-    int steps = in_group / grid.step;
-    if (in_group % grid.step > grid.step / 2)
-        steps++;
-    return position - in_group + steps * grid.step;
-}
 
 // Accents lie below all numbers, the strong one highest.
 uint8_t louder_level(uint8_t a, uint8_t b)
@@ -99,13 +64,12 @@ int room_for(const PhraseNoteList& list, int index)
 
 void PhraseNoteList::QuantizeStarts(QuantizeGrid grid, float amount, Affect affect)
 {
-    int grid_index = static_cast<int>(grid);
-    if (grid_index < 0 || grid_index >= std::ssize(quantize_grids))
+    if (grid == QuantizeGrid::none)
         return;
     for (PhraseNoteEvent& event : events) {
         if (!event.IsEditable(affect))
             continue;
-        int distance = quantize(event.start, quantize_grids[grid_index]) - event.start;
+        int distance = quantize(event.start, grid) - event.start;
         event.MoveInPhrase(to_int(static_cast<float>(distance) * amount), length);
     }
     SortByStart();

@@ -1,0 +1,42 @@
+// What variations get from a real track: the song's boundaries, and the track's curves.
+
+#include "tests/song/track_text.h"
+#include "tests/transforms/variations/varied_phrase.h"
+
+TEST(TrackVariations, JoinNotesStopsAtTheBoundariesOfTheSong)
+{
+    const struct {
+        VariationSettings settings;
+        const char* joined;
+    } cases[] = {
+        {{}, "C4:0+4096 |  | "},
+        {{{"inhibit", 1}}, "C4:0+2048 |  | C4:0+2048"},
+        {{{"inhchrd", 1}}, "C4:0+1024 | C4:0+1024 | C4:0+1024 C4:1024+1024"},
+    };
+    for (const auto& [settings, joined] : cases) {
+        SongWithTrack song;
+        add_instance(*song.track, 0, 1024, "C4:0+512 C4:512+512");
+        add_instance(*song.track, 1024, 1024, "C4:0+1024");
+        add_instance(*song.track, 2048, 2048, "C4:0+1024 C4:1024+1024");
+        song.track->controllers.Add(std::make_unique<PhraseController>(make_variation("Join Notes", settings)));
+        song.song.PrepareTracks();
+        EXPECT_EQ(to_text(song.track->Instances()), joined);
+    }
+}
+
+TEST(TrackVariations, QuantizeMovesTheCurvesOfTheTrack)
+{
+    SongWithTrack song;
+    Track& track = *song.track;
+    add_instance(track, 1024, 1024, "C4:300+9");
+    MIDICCCurve curve(7);
+    curve.InsertPointAt(1024 + 300, 0.5f);
+    track.curves.Add(curve);
+    track.controllers.Add(std::make_unique<PhraseController>(make_variation("Quantize", {{"selection", 0}})));
+    for (auto [follows, position] : {std::pair(1.0f, 1024 + 256), std::pair(0.0f, 1024 + 300)}) {
+        track.controllers[1]->SetParameterValue(follows, "qccs");
+        track.InvalidateAll();
+        song.song.PrepareTracks();
+        EXPECT_EQ(track.curves[0].Points()[0].position, position);
+    }
+}
