@@ -11,7 +11,7 @@
 TEST(VariationLibrary, FindsVariationsByTheirExactNames)
 {
     VariationDB library;
-    library.AddVariation([](PhraseController& controller) { controller.name = "Accents 4ths/8ths/16ths"; });
+    EXPECT_EQ(library.Items().Count(), 45);
     struct {
         const char* name;
         const char* found;
@@ -56,7 +56,7 @@ TEST(VariationLibrary, StoredPhrasesFindTheirVariations)
         ASSERT_EQ(read.controllers.Count(), 1);
         EXPECT_EQ(read.controllers[0]->GetParameterValue(1, 0), 35);
         EXPECT_TRUE(read.controllers[0]->IsActive());
-        EXPECT_EQ(variation_library->Items()[0]->name, "Adjust Note Lengths");
+        EXPECT_EQ(variation_library->Items()[0]->name, "Accents 4ths/8ths/16ths");
     }
     PhraseInstance read;
     stored.SetPosition(0);

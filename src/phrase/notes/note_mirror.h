@@ -11,7 +11,8 @@ struct PhraseNoteEvent;
 // 0: the same moment, when the phrase loops.
 void mirror_start(PhraseNoteEvent& event, int from, int to, int list_length);
 
-// Turns pitches upside down, each kind within the range that its notes cover: first add all, then mirror each.
+// Turns pitches upside down, each kind within the range that its notes cover: first add all, then mirror
+// each.
 class PitchMirror {
 public:
     void Add(const PhraseNoteEvent& event);

@@ -41,9 +41,9 @@ bool generator_needs_next(const PhraseDef& def)
     return def.IsGenerated() && def.flags & PhraseDef::needs_next_phrase;
 }
 
-bool variation_needs_next(const PhraseInstance& instance)
+bool variation_needs_next(const TArray<DeepPtr<PhraseController>>& variations)
 {
-    return std::ranges::any_of(instance.controllers, [](const DeepPtr<PhraseController>& controller) {
+    return std::ranges::any_of(variations, [](const DeepPtr<PhraseController>& controller) {
         return controller->flags & PhraseController::needs_next_phrase;
     });
 }
@@ -119,7 +119,8 @@ void TrackRenderer::Render(const TList<PhraseInstance*>& instances)
 // is known where it leads. Ghosts show it as it was before.
 void TrackRenderer::RenderInstance(PhraseInstance& instance)
 {
-    bool needs_next = generator_needs_next(instance.def) || variation_needs_next(instance);
+    bool needs_next = generator_needs_next(instance.def) || variation_needs_next(instance.controllers)
+        || variation_needs_next(track_.controllers);
     PhraseInstance* next = needs_next ? FindNext(instance) : nullptr;
     if (next)
         RenderAhead(instance);

@@ -53,7 +53,8 @@ void join_notes_variation_function(
 class Boundaries {
 public:
     Boundaries(const ParameterValues& values, const VariationTrack& track)
-        : track_(track), lines_(values.Float(stops_at_lines) != 0), chords_(values.Float(stops_at_chords) != 0)
+        : track_(track), lines_(values.Float(stops_at_lines) != 0),
+          chords_(values.Float(stops_at_chords) != 0)
     {
     }
 

@@ -44,7 +44,8 @@ void staccato_legato_variation_function(
     for_each_next_start(instance, NextNote::any, articulate(controller, VariationMode::phrase));
 }
 
-void staccato_legato_on_track(PhraseController& controller, VariationRange& range, const controller_parameters&)
+void staccato_legato_on_track(
+    PhraseController& controller, VariationRange& range, const controller_parameters&)
 {
     for_each_next_start(range, NextNote::any, articulate(controller, VariationMode::track));
 }
@@ -75,7 +76,8 @@ constexpr ParameterDescription monophonic_parameters[] = {
 
 constexpr int no_cut = -1;
 
-void make_monophonic(const PhraseController& controller, PhraseInstance& instance, int cut, rnd_context& random)
+void make_monophonic(
+    const PhraseController& controller, PhraseInstance& instance, int cut, rnd_context& random)
 {
     Keep keep = to_keep(ParameterValues(controller, instance.position).Int(kept_note));
     instance.events.MakeMonophonic(keep, cut, &random);
@@ -89,12 +91,14 @@ void make_monophonic_variation_function(
 }
 
 // A phrase falls silent where the next one begins.
-void make_monophonic_on_track(PhraseController& controller, VariationRange& range, const controller_parameters&)
+void make_monophonic_on_track(
+    PhraseController& controller, VariationRange& range, const controller_parameters&)
 {
     rnd_context random = ensure_parameter_seed(controller, 0);
     for (size_t i = 0; i < range.instances.size(); i++) {
         PhraseInstance& instance = *range.instances[i];
-        int to_next = i + 1 < range.instances.size() ? range.instances[i + 1]->position - instance.position : 0;
+        int to_next =
+            i + 1 < range.instances.size() ? range.instances[i + 1]->position - instance.position : 0;
         if (range.Holds(instance))
             make_monophonic(controller, instance, to_next > 0 ? to_next : no_cut, random);
     }
@@ -248,7 +252,8 @@ void adjust_note_lengths_v2_variation_function(
         return;
     for (PhraseNoteEvent& event : instance.events.events) {
         float slider = ParameterValues(controller, instance.position + event.start).Float(length_amount);
-        event.length = std::clamp(length_changes[choice](event.length, slider), shortest_adjusted, longest_song);
+        event.length =
+            std::clamp(length_changes[choice](event.length, slider), shortest_adjusted, longest_song);
     }
 }
 

@@ -20,7 +20,8 @@ void repeat_first_part(PhraseNoteList& list, int parts)
         list.InsertEventsFrom(first_part, part * list.length / parts);
 }
 
-void double_phrase_variation_function(PhraseController&, PhraseInstance& instance, const controller_parameters&)
+void double_phrase_variation_function(
+    PhraseController&, PhraseInstance& instance, const controller_parameters&)
 {
     for (PhraseNoteEvent& event : instance.events.events) {
         event.start >>= 1;
@@ -29,7 +30,8 @@ void double_phrase_variation_function(PhraseController&, PhraseInstance& instanc
     repeat_first_part(instance.events, 2);
 }
 
-void triple_phrase_variation_function(PhraseController&, PhraseInstance& instance, const controller_parameters&)
+void triple_phrase_variation_function(
+    PhraseController&, PhraseInstance& instance, const controller_parameters&)
 {
     for (PhraseNoteEvent& event : instance.events.events) {
         event.start /= 3;

@@ -39,13 +39,15 @@ RestSettings read_rest(const ParameterValues& values)
     return {ticks(rest_start), ticks(rest_length), {.restart = values.Float(restarts) > 0}};
 }
 
-void rests_variation_function(PhraseController& controller, PhraseInstance& instance, const controller_parameters&)
+void rests_variation_function(
+    PhraseController& controller, PhraseInstance& instance, const controller_parameters&)
 {
     const RestSettings rest = read_rest({controller, instance.position});
     instance.events.InsertRests({{rest.start, rest.length}}, rest.how);
 }
 
-void rest_in_every_bar(PhraseController& controller, PhraseInstance& instance, const controller_parameters& context)
+void rest_in_every_bar(
+    PhraseController& controller, PhraseInstance& instance, const controller_parameters& context)
 {
     const RestSettings rest = read_rest({controller, instance.position});
     const int bar_length = time_signature_ticks_per_bar(context.time_signature);

@@ -101,7 +101,8 @@ constexpr ParameterDescription humanize_parameters[] = {
     humanize_amount("amount", "Note Position", "±1/32")
         .Help("Humanize note positions.\n100% means a new random position between -1/32 to +1/32."),
     humanize_amount("len", "Note Length", "100%")
-        .Help("Humanize note lengths.\n100% means a new length between -50% and +50% of the original length."),
+        .Help(
+            "Humanize note lengths.\n100% means a new length between -50% and +50% of the original length."),
     humanize_amount("velo", "Velocity", "100%")
         .Help("Humanize note velocities.\n"
               "100% means a new velocity value between -50% and +50% of the original velocity."),
@@ -112,8 +113,8 @@ void humanize_variation_function(
 {
     ParameterValues values(controller, instance.position);
     rnd_context random = ensure_parameter_seed(controller, 0);
-    instance.events.Humanize(
-        values.Float(humanize_starts), values.Float(humanize_lengths), values.Float(humanize_levels), &random);
+    instance.events.Humanize(values.Float(humanize_starts), values.Float(humanize_lengths),
+        values.Float(humanize_levels), &random);
 }
 
 }
@@ -288,8 +289,8 @@ void rotate_notes_variation_function(
 void rotate_notes_variation_describe(PhraseController& controller)
 {
     controller.name = "Rotate Notes";
-    controller.help =
-        "Rotates notes to left or right. Notes will appear at the opposite side when shifted out of the phrase.";
+    controller.help = "Rotates notes to left or right. Notes will appear at the opposite side when shifted "
+                      "out of the phrase.";
     controller.AddParameters(rotate_parameters);
     controller.process = rotate_notes_variation_function;
 }

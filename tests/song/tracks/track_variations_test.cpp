@@ -18,7 +18,8 @@ TEST(TrackVariations, JoinNotesStopsAtTheBoundariesOfTheSong)
         add_instance(*song.track, 0, 1024, "C4:0+512 C4:512+512");
         add_instance(*song.track, 1024, 1024, "C4:0+1024");
         add_instance(*song.track, 2048, 2048, "C4:0+1024 C4:1024+1024");
-        song.track->controllers.Add(std::make_unique<PhraseController>(make_variation("Join Notes", settings)));
+        song.track->controllers.Add(
+            std::make_unique<PhraseController>(make_variation("Join Notes", settings)));
         song.song.PrepareTracks();
         EXPECT_EQ(to_text(song.track->Instances()), joined);
     }
@@ -38,5 +39,20 @@ TEST(TrackVariations, QuantizeMovesTheCurvesOfTheTrack)
         track.InvalidateAll();
         song.song.PrepareTracks();
         EXPECT_EQ(track.curves[0].Points()[0].position, position);
+    }
+}
+
+TEST(TrackVariations, ConnectionsLeadToTheNextPhraseWhoeverCarriesThem)
+{
+    for (VariationMode mode : {VariationMode::phrase, VariationMode::track}) {
+        SongWithTrack song;
+        add_instance(*song.track, 0, 1024, "C4:0+1024");
+        add_instance(*song.track, 1024, 1024, "G4:0+1024");
+        auto& variations =
+            mode == VariationMode::phrase ? song.track->Instances()[0]->controllers : song.track->controllers;
+        variations.Add(
+            std::make_unique<PhraseController>(make_variation("Insert Connection To Next Phrase")));
+        song.song.PrepareTracks();
+        EXPECT_EQ(to_text(song.track->Instances()), "C4:0+896 F4:896+128 | G4:0+1024");
     }
 }

@@ -1,5 +1,5 @@
-#include "tests/transforms/variations/varied_phrase.h"
 #include "music/chords/chord.h"
+#include "tests/transforms/variations/varied_phrase.h"
 
 TEST(JoinNotes, JoinsWithinTheTolerance)
 {
@@ -26,7 +26,8 @@ TEST(JoinNotes, TiesNotesAcrossThePhrasesOfATrack)
     expect_on_track("Join Notes",
         {
             {"overlapping, and inside", {}, "C4:0+300 C4:50+9 C4:200+200 C4:401+9", "C4:0+400 C4:401+9"},
-            {"through a whole phrase", {}, "C4:512+512 E4:512+511 | C4:0+512 E4:0+9 C4:512+512 | C4:0+9 C4:10+9",
+            {"through a whole phrase", {},
+                "C4:512+512 E4:512+511 | C4:0+512 E4:0+9 C4:512+512 | C4:0+9 C4:10+9",
                 "C4:512+1545 E4:512+511 | E4:0+9 | C4:10+9"},
         });
 }

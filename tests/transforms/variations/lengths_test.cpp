@@ -17,7 +17,8 @@ TEST(StaccatoLegato, MovesLengthsTowardsASixteenthOrTheNextNote)
         {
             {"to the next onset", {{"staccatolegato", 100}}, "C4:0+100 E4:4+9@0 D4:50+32 | | F4:-8+9@0",
                 "C4:0+50 E4:4+46@0 D4:50+1990 |  | F4:-8+1032@0"},
-            {"beyond legato goes on", {{"staccatolegato", 110}}, "C4:0+100 D4:200+824", "C4:0+210 D4:200+824"},
+            {"beyond legato goes on", {{"staccatolegato", 110}}, "C4:0+100 D4:200+824",
+                "C4:0+210 D4:200+824"},
         });
 }
 
@@ -98,7 +99,8 @@ TEST(AdjustNoteLengths, FindsTheNextStartsThatASearchOfAllLaterNotesFinds)
                     next = std::min(next, later->start);
             }
             int length = (next == INT_MAX ? phrase->position + 1024 : next) - note->start;
-            ASSERT_EQ(event.length, length > 0 && phrase != phrases[3] ? length : note->length) << note->start;
+            ASSERT_EQ(event.length, length > 0 && phrase != phrases[3] ? length : note->length)
+                << note->start;
             ++note;
         }
     }
@@ -115,7 +117,8 @@ TEST(AdjustNoteLengthsV2, SetsScalesOrOffsets)
     for (const auto& [choice, slider, length] : cases) {
         PhraseController variation = make_variation("Adjust Note Lengths v2", {{"notelengths", choice}});
         automate(variation, "parameter", 0.75f, 1024 + 100, slider);
-        EXPECT_EQ(vary_phrase(variation, *rendered_phrase("C4:100+600", 1024)), "C4:100+" + std::to_string(length))
+        EXPECT_EQ(
+            vary_phrase(variation, *rendered_phrase("C4:100+600", 1024)), "C4:100+" + std::to_string(length))
             << choice << " " << slider;
     }
 }

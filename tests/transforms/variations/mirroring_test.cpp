@@ -8,7 +8,8 @@ TEST(DoubleAndTriplePhrase, RepeatThePhraseInItsOwnLength)
             {"early and beyond the end", {}, "C4:-9+101 D4:1100+9", "C4:-5+50 C4:507+50 D4:550+4 D4:1062+4"},
         });
     expect_on_phrase("Triple Phrase",
-        {{"two notes", {}, "C4:0+300 D4:512+2", "C4:0+100 D4:170+0 C4:341+100 D4:511+0 C4:682+100 D4:852+0"}});
+        {{"two notes", {}, "C4:0+300 D4:512+2",
+            "C4:0+100 D4:170+0 C4:341+100 D4:511+0 C4:682+100 D4:852+0"}});
 }
 
 TEST(MirrorHorizontally, PlaysBackwards)
@@ -38,7 +39,8 @@ TEST(MirrorVertically, TurnsEachKindOfPitchOverInItsOwnRange)
         std::vector<Pitch> before;
         std::vector<Pitch> after;
     } cases[] = {
-        {"absolute, also locked", {{note_absolute | note_locked, 60}, {note_absolute, 64}, {note_absolute, 67}},
+        {"absolute, also locked",
+            {{note_absolute | note_locked, 60}, {note_absolute, 64}, {note_absolute, 67}},
             {{note_absolute | note_locked, 67}, {note_absolute, 63}, {note_absolute, 60}}},
         {"in low octaves", {{note_scale_degree, -3, -2}, {note_scale_degree, -1, -1}},
             {{note_scale_degree, -1, -1}, {note_scale_degree, -3, -2}}},

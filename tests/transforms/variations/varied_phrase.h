@@ -112,3 +112,38 @@ inline void expect_on_track(const char* name, std::initializer_list<VariationCas
         EXPECT_EQ(vary_track(controller, rendered_phrases(before, position)), after) << what;
     }
 }
+
+// A phrase of these pitches, a quarter note apart: see parse_note_selection.
+inline std::shared_ptr<PhraseInstance> phrase_of_pitches(std::string_view pitches)
+{
+    auto phrase = rendered_phrase("");
+    for (const PitchReference& pitch : parse_note_selection(pitches))
+        pitch.ApplyTo(phrase->events.events.Add({phrase->events.events.Count() * 256, 256}));
+    return phrase;
+}
+
+// What is heard of a phrase in C major: it is resolved before and after the variation, as on a track.
+inline std::string hear_varied(PhraseController controller, PhraseInstance& phrase)
+{
+    controller_parameters context;
+    context.SetDefaultHarmony();
+    const auto resolve = [&] {
+        phrase.ResolveNotes(-longest_song, 2 * longest_song, &context.GetChordAt(0), &context.GetScaleAt(0));
+    };
+    resolve();
+    controller.Run(phrase, context);
+    resolve();
+    PhraseNoteList heard = phrase.events;
+    heard.RemoveInvalidNotes();
+    std::ranges::stable_sort(
+        heard.events, {}, [](const PhraseNoteEvent& event) { return std::pair(event.start, event.note); });
+    return to_text(heard);
+}
+
+inline std::vector<int> levels_of(const PhraseInstance& phrase)
+{
+    std::vector<int> levels;
+    for (const PhraseNoteEvent& event : phrase.events.events)
+        levels.push_back(event.level);
+    return levels;
+}

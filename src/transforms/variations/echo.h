@@ -1,0 +1,7 @@
+#pragma once
+
+class PhraseController;
+
+// "MIDI Echo" repeats every note after a delay, each time softer or louder. Notes of one pitch don't overlap:
+// the earlier one ends where the next begins.
+void midi_echo_variation_describe(PhraseController& controller);

@@ -1,0 +1,147 @@
+// The variations that change, add and filter pitches.
+
+#include "framework/fourcc.h"
+#include "music/chords/chord.h"
+#include "tests/transforms/variations/varied_phrase.h"
+
+#include <map>
+
+namespace {
+
+// Without their times, and chords in brackets: "C4 [E4 G4]"
+std::string heard_pitches(const PhraseController& variation, PhraseInstance& phrase)
+{
+    std::map<int, std::vector<std::string>> onsets;
+    std::istringstream words(hear_varied(variation, phrase));
+    for (std::string word; words >> word;)
+        onsets[std::stoi(word.substr(word.find(':') + 1))].push_back(word.substr(0, word.find(':')));
+    std::string text;
+    for (const auto& [start, names] : onsets) {
+        std::string chord;
+        for (const std::string& name : names)
+            chord += (chord.empty() ? "" : " ") + name;
+        text += (text.empty() ? "" : " ") + (names.size() > 1 ? "[" + chord + "]" : chord);
+    }
+    return text;
+}
+
+}
+
+TEST(PitchVariations, GiveTheNotesThatTheirNamesPromise)
+{
+    const struct {
+        const char* name;
+        VariationSettings settings;
+        const char* pitches;
+        const char* heard;
+    } cases[] = {
+        {"Transpose", {{"transpose", 0.5f}}, "#1,#2", "C4 E4"},
+        {"Transpose", {{"transpose", -0.5f}}, "#1,#2", "B3 D#4"},
+        {"Transpose", {{"octavexpose", 1}, {"stepsxpose", -1}}, "#1,#2", "B4 D5"},
+        {"Swap Chord Notes", {}, "#1,#2,#3,II", "E4 C4 G4 D4"},
+        {"Swap Chord Notes", {{"selection", 2}}, "#1,#2,#3,#-1,#-2", "G4 E4 C4 C4 E4"},
+        {"Swap Chord Notes", {{"selection", 9}}, "#1,#2", "E4 C4"},
+        {"Add Interval", {}, "#1,II", "[C4 E4] [D4 F4]"},
+        {"Add Interval", {{"poly", 4}}, "#1", "[C3 E3 C4 E4]"},
+        {"Add Interval", {{"poly", 3}}, "#1-1oct", "[E2 C3 E3]"},
+        {"Add Interval", {{"interval", 8}, {"poly", 3}}, "#1", "[C3 A3 C4]"},
+        {"Add Interval", {{"interval", 13}, {"muteorig", 1}}, "#1,#2", "C3 E3"},
+        {"Add Chord Notes", {}, "#1,II", "[G3 C4] [C4 D4]"},
+        {"Add Chord Notes", {{"numchnotes", 1}, {"poly", 4}}, "#2-1oct", "[E2 C3 E3 C4]"},
+        {"Add Chord Notes", {{"numchnotes", 0}}, "#1+1", "[C#4 E4]"},
+        {"Add Chord Notes", {{"numchnotes", 0}, {"muteorig", 1}}, "#3+5oct,#1", "E4"},
+        {"Spread Out Chord Notes", {}, "#1,#2,#3,II,#-1", "[C3 C4] E5 G4 D4 G4"},
+        {"Spread Out Chord Notes", {{"extension", 8}}, "#1,#3", "C4 [G1 G2 G3]"},
+        {"Spread Out Chord Notes", {{"extension", 0}}, "#1,#2", "C4 E4"},
+        {"Show/Hide Non-Existent Chord Notes", {}, "#1,(#4)", "C4 C5"},
+        {"Show/Hide Non-Existent Chord Notes", {{"showhide", 1}}, "#1,#4", "C4"},
+        {"Extract Notes", {}, "#1,#2,#3,I", "C4 G4"},
+        {"Extract Notes", {{"pass1", 131}, {"pass2", -1}}, "#1,#2,II,#-1", "D4"},
+        {"Extract Rhythm", {}, "II,#3", "C4 C4"},
+        {"Extract Rhythm", {{"setnote", 4}}, "II,#1", "G4 G4"},
+        {"Extract Rhythm", {{"setnote", 5}, {"notenum", 38}}, "II,#1", "D2 D2"},
+        {"Apply Shape", {}, "II,II,II,II", "C4 E4 G4 E4"},
+        {"Apply Melody", {{"mtranspose", 1}}, "#1,#1,#1,#1", "D4 F4 A4 F4"},
+    };
+    for (const auto& [name, settings, pitches, heard] : cases) {
+        EXPECT_EQ(heard_pitches(make_variation(name, settings), *phrase_of_pitches(pitches)), heard)
+            << name << " on " << pitches;
+    }
+}
+
+TEST(Transpose, FollowsItsCurveNoteByNote)
+{
+    PhraseController variation = make_variation("Transpose");
+    automate(variation, "octavexpose", 0, 1024 + 256, 1);
+    auto phrase = phrase_of_pitches("#1,#1");
+    phrase->position = 1024;
+    EXPECT_EQ(heard_pitches(variation, *phrase), "C4 C5");
+}
+
+TEST(LimitNoteRange, FoldsOrSilencesOnATrackAlone)
+{
+    const struct {
+        VariationSettings settings;
+        std::vector<int> notes;
+    } cases[] = {
+        {{{"rangelow", 60}, {"rangehi", 72}}, {62, 67, 66}},
+        {{{"rangelow", 60}, {"rangehi", 65}}, {62, unplaceable_note, unplaceable_note}},
+        {{{"rangelow", 60}, {"rangehi", 72}, {"rangemode", 0}}, {unplaceable_note, 67, unplaceable_note}},
+    };
+    for (const auto& [settings, notes] : cases) {
+        PhraseController variation = make_variation("Limit Note Range", settings);
+        const RenderedPhrases phrases = rendered_phrases("D3:0+9 G4:9+9 F#6:18+9");
+        EXPECT_EQ(vary_phrase(variation, *phrases[0]), "D3:0+9 G4:9+9 F#6:18+9");
+        VariationRange range = {phrases, 0, longest_song};
+        variation.RunOnRange(range, {});
+        for (int i = 0; i < 3; i++)
+            EXPECT_EQ(phrases[0]->events.events[i].note, notes[i]) << i;
+    }
+}
+
+TEST(PermuteChordNotes, AlwaysMovesSomeTonesAlsoInTheLargestChords)
+{
+    for (int tone_count : {3, MyChord::max_tones}) {
+        controller_parameters context;
+        MyChord* chord = context.chord_track.Add(std::make_unique<MyChord>());
+        chord->tones = {};
+        auto phrase = rendered_phrase("");
+        for (int tone = 0; tone < tone_count; tone++) {
+            chord->tones.Add(static_cast<int16_t>(40 + tone));
+            phrase->events.Append(PhraseNoteEvent::MakeChordNote(tone, tone));
+        }
+        for (uint64_t seed = 1; seed < 40; seed++) {
+            PhraseController variation = make_variation("Permute Chord Notes");
+            variation.parameters[0].seed.s0 *= seed * 0x9E3779B97F4A7C15;
+            PhraseInstance permuted = *phrase;
+            variation.Run(permuted, context);
+            auto& events = permuted.events.events;
+            EXPECT_FALSE(std::ranges::is_sorted(events, {}, &PhraseNoteEvent::pitch_index));
+            std::ranges::sort(events, {}, &PhraseNoteEvent::pitch_index);
+            for (int tone = 0; tone < tone_count; tone++)
+                ASSERT_EQ(events[tone].pitch_index, tone);
+        }
+    }
+}
+
+TEST(ConnectingNotes, LeadToTheirTargets)
+{
+    EXPECT_EQ(
+        hear_varied(make_variation("Insert Connecting Notes", {{"numnotes", 1}, {"mode", 2}, {"length", 2}}),
+            *phrase_of_pitches("#1,#3")),
+        "C4:0+192 A4:192+64 G4:256+256");
+
+    const struct {
+        int target;
+        float kind;
+        int notes;
+    } cases[] = {{67, 0, 2}, {67, 4, 3}, {-1, 0, 1}, {128, 0, 1}};
+    for (const auto& [target, kind, notes] : cases) {
+        controller_parameters context;
+        context.SetDefaultHarmony();
+        context.option_records.Add({fourcc("Xnot"), target});
+        auto phrase = rendered_phrase("C4:0+1024");
+        make_variation("Insert Connection To Next Phrase", {{"connectingnotes", kind}}).Run(*phrase, context);
+        EXPECT_EQ(phrase->events.events.Count(), notes) << target << " " << kind;
+    }
+}
