@@ -251,7 +251,7 @@ private:
     void ChangeSelection(const NoteChange& change);
     bool MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices);
     void RunRhythm(RhythmKind kind, Run run);
-    void EditChords(const std::function<void(ChordProgression& chords, PhraseNoteList& notes)>& change);
+    void EditChords(TickRange ticks, const std::function<void(ChordProgression&, PhraseNoteList&)>& change);
     void StartWith(PhraseNoteList notes, const ChordProgression& chords);
     void ApplyRecord(ContextRecord record);
     void Restore(const UndoHistory::Snapshot* snapshot);

@@ -58,6 +58,26 @@ int end_of(const MyChord& chord)
     return chord.position + chord.length;
 }
 
+TickRange ticks_of(const ChordProgression& chords, int first, int last)
+{
+    return {chords.chords[first]->position, end_of(*chords.chords[last])};
+}
+
+// With a margin for notes that begin a little beside the place where they belong.
+void make_chord_relative_around(PhraseNoteList& notes, TickRange ticks, const PhraseHarmony& harmony)
+{
+    auto first_from = [&](int tick) {
+        return std::ranges::lower_bound(notes.events, tick, {}, &PhraseNoteEvent::start);
+    };
+    auto first = first_from(ticks.start - ticks_per_quarter);
+    auto end = first_from(ticks.end + ticks_per_quarter);
+    PhraseNoteList around;
+    around.events.Resize(static_cast<int>(end - first));
+    std::move(first, end, around.events.begin());
+    harmony.MakeNotesChordRelative(around);
+    std::ranges::move(around.events, first);
+}
+
 }
 
 void QuorvaneContext::Revoice(Voicing voicing)
@@ -86,12 +106,13 @@ void QuorvaneContext::MakeMonophonic()
 
 // Changing the chords
 
-// The change gets copies of both, and the notes count from the chords: so they follow.
+// The change gets copies of both, and alters the chords only within those ticks. The notes there count from
+// the chords, so they follow.
 void QuorvaneContext::EditChords(
-    const std::function<void(ChordProgression& chords, PhraseNoteList& notes)>& change)
+    TickRange ticks, const std::function<void(ChordProgression& chords, PhraseNoteList& notes)>& change)
 {
     PhraseNoteList notes = BeginOperation();
-    harmony_->MakeNotesChordRelative(notes);
+    make_chord_relative_around(notes, ticks, *harmony_);
     ChordProgression chords;
     chords.CopyFrom(*state_.chords);
     change(chords, notes);
@@ -103,7 +124,7 @@ void QuorvaneContext::RandomizeProgression()
     constexpr int five_or_more = 5;
 
     Edit edit(*this);
-    EditChords([&](ChordProgression& chords, PhraseNoteList& notes) {
+    EditChords({0, state_.notes->length}, [&](ChordProgression& chords, PhraseNoteList& notes) {
         const std::span<const PhraseHarmony::Section> before = harmony_->Sections();
         const int wanted = state_.options.progression_chords;
         const bool keeps_rhythm = wanted == 0;
@@ -128,7 +149,8 @@ void QuorvaneContext::SetChord(int index, const MyChord& chord)
     Edit edit(*this);
     if (!state_.chords->GetChord(index) || !chord.HasNotes())
         return Refuse();
-    EditChords([&](ChordProgression& chords, PhraseNoteList&) { chords.chords[index]->CopyAssign(chord); });
+    EditChords(ticks_of(*state_.chords, index, index),
+        [&](ChordProgression& chords, PhraseNoteList&) { chords.chords[index]->CopyAssign(chord); });
 }
 
 void QuorvaneContext::SplitChord(int tick)
@@ -156,7 +178,7 @@ void QuorvaneContext::JoinChords(int index)
     Edit edit(*this);
     if (!has_next_chord(*state_.chords, index))
         return Refuse();
-    EditChords([=](ChordProgression& chords, PhraseNoteList&) {
+    EditChords(ticks_of(*state_.chords, index, index + 1), [=](ChordProgression& chords, PhraseNoteList&) {
         chords.chords[index]->length += chords.chords[index + 1]->length;
         chords.chords.RemoveItemAt(index + 1);
     });
@@ -166,11 +188,12 @@ void QuorvaneContext::JoinChords(int index)
 void QuorvaneContext::MoveChordBoundary(int index, int tick)
 {
     Edit edit(*this);
-    const ChordProgression& present = *state_.chords;
-    if (!has_next_chord(present, index) || tick < present.chords[index]->position
-        || tick > end_of(*present.chords[index + 1]))
+    if (!has_next_chord(*state_.chords, index))
         return Refuse();
-    EditChords([=](ChordProgression& chords, PhraseNoteList& notes) {
+    TickRange both = ticks_of(*state_.chords, index, index + 1);
+    if (tick < both.start || tick > both.end)
+        return Refuse();
+    EditChords(both, [=](ChordProgression& chords, PhraseNoteList& notes) {
         int boundary = end_of(*chords.chords[index]);
         chords.chords[index]->length += tick - boundary;
         chords.chords[index + 1]->length -= tick - boundary;

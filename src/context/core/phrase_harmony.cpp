@@ -94,12 +94,21 @@ const PhraseHarmony::Section& PhraseHarmony::SectionAt(int tick) const
     return *(std::ranges::upper_bound(sections_, std::max(tick, 0), {}, &Section::start) - 1);
 }
 
-// Segments are large. Between scale degrees and MIDI notes the chords play no part, and one will do.
+// Segments are large, so they reach only as far as the notes that count from a chord, now or afterwards.
+// Between scale degrees and MIDI notes the chords play no part, and one will do.
 std::vector<HarmonySegment> PhraseHarmony::SegmentsFor(const PhraseNoteList& notes, PitchKind kind) const
 {
-    bool needs_chords =
-        kind == PitchKind::chord_tone_and_steps || std::ranges::any_of(notes.events, follows_chord);
-    std::span<const Section> needed = needs_chords ? Sections() : Sections().first(1);
+    int first = longest_song;
+    int last = 0;
+    for (const PhraseNoteEvent& note : notes.events) {
+        if (kind == PitchKind::chord_tone_and_steps || follows_chord(note)) {
+            first = std::min(first, note.NominalPosition());
+            last = std::max(last, note.NominalPosition());
+        }
+    }
+    std::span<const Section> needed = Sections().first(1);
+    if (first <= last) // a note just before a beat may yet be counted to it
+        needed = {&SectionAt(first - ticks_per_quarter), &SectionAt(last + ticks_per_quarter) + 1};
     std::vector<HarmonySegment> segments;
     segments.reserve(needed.size());
     for (const Section& section : needed)

@@ -25,7 +25,8 @@ TArray<Formula> collect_scale_formulas(std::string_view group)
 Scale scale_of_the_degrees(const Scale& scale)
 {
     static constexpr std::pair<std::string_view, std::string_view> natural_scales[] = {
-        {"Harmonic Minor", "Minor"}, {"Melodic Minor", "Minor"}, {"Harmonic Major", "Major"}};
+        {"Harmonic Minor", "Minor"}, {"Melodic Minor", "Minor"}, {"Harmonic Major", "Major"},
+        {"Melodic Major", "Major"}};
 
     for (auto [name, natural_name] : natural_scales) {
         if (scale.name != name)

@@ -412,6 +412,15 @@ TEST_F(Rework, ChordsAreEditedWithTheirNotes)
     }
 }
 
+TEST_F(Rework, ANoteThatComesEarlyFollowsTheChordWhereItBelongs)
+{
+    Begin(4096, "60@512+100 60@1000+20 60@1536+100 60@2030+15 60@3584+100");
+    for (int tick : {1024, 2048, 3072})
+        context->SplitChord(tick);
+    context->SetChord(1, MyChord::FromText("D"));
+    EXPECT_EQ(Pitches(), (Ints{60, 62, 62, 60, 60}));
+}
+
 TEST_F(Rework, NoNoteMovesUnderAChordThatStays)
 {
     std::string every_pitch;
@@ -422,8 +431,8 @@ TEST_F(Rework, NoNoteMovesUnderAChordThatStays)
         context->SetChord(0, MyChord::FromText(symbol));
         context->LoadPhrase(make_notes(2048, every_pitch));
         const Ints before = Pitches();
-        context->SplitChord(1536);
-        context->SetChord(1, MyChord::FromText("Dm"));
+        context->SplitChord(512);
+        context->JoinChords(0);
         EXPECT_EQ(Pitches(), before) << symbol;
     }
 }
