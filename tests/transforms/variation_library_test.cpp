@@ -18,6 +18,7 @@ TEST(VariationLibrary, FindsVariationsByTheirExactNames)
     } cases[] = {
         {"Expression", "Expression"},
         {"Audio Gain", "Audio Gain"},
+        {"Adjust Note Lengths", "Adjust Note Lengths"},
         {"Drum Accents 8ths&16ths", "Accents 4ths/8ths/16ths"},
         {"expression", nullptr},
         {"drum accents 8ths&16ths", nullptr},

@@ -15,9 +15,13 @@ constexpr ParameterDescription mirror_parameters[] = {
 // Plays notes that fill one of that many equal parts of the list in the other parts, too.
 void repeat_first_part(PhraseNoteList& list, int parts)
 {
-    const TArray<PhraseNoteEvent> first_part = list.events;
-    for (int part = 1; part < parts; part++)
-        list.InsertEventsFrom(first_part, part * list.length / parts);
+    const int count = list.events.Count();
+    list.events.Reserve(parts * count);
+    for (int part = 1; part < parts; part++) {
+        for (int i = 0; i < count; i++)
+            list.events.Add(list.events[i]).start += part * list.length / parts;
+    }
+    list.SortByStart();
 }
 
 void double_phrase_variation_function(
