@@ -5,6 +5,7 @@
 #include "song/playback/host_state.h"
 #include "tests/environment.h"
 #include "tests/host_window.h"
+#include "tests/plugin/real_phrase.h"
 #include "tests/plugin/test_parts.h"
 #include "tests/temp_folder.h"
 #include "tests/x_server.h"
@@ -318,6 +319,21 @@ TEST_F(ThreadsPluginEditor, ShowsStatesThatCannotBeLoaded)
     host->LoadState(test_chunk("from the future"));
     EXPECT_TRUE(Hears(error));
     EXPECT_EQ(host->SaveState(), test_chunk("note 60"));
+}
+
+TEST_F(ThreadsPluginEditor, OnlyAnEditReplacesAStateThatCannotBeLoaded)
+{
+    auto host = PluginHost::Start(make_real_plugin, 48000, 1000);
+    host->LoadState(test_chunk("from the future"));
+    host->OpenEditor(window_->Inner());
+    EXPECT_TRUE(Hears("Quorvane state could not be loaded."));
+    host->transport.SetTempo(90);
+    Play(*host, 1);
+    newest_context->SetTimeSignature({3, 4});
+    EXPECT_EQ(newest_context->Tempo(), 90);
+    EXPECT_EQ(host->SaveState(), test_chunk("from the future"));
+    newest_context->AddNote(0, 256, 60);
+    EXPECT_NE(host->SaveState(), test_chunk("from the future"));
 }
 
 TEST_F(ThreadsPluginEditor, HearsWhatTheHostSays)

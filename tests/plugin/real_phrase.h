@@ -1,10 +1,10 @@
 #pragma once
 
 #include "context/hosted_phrase.h"
-#include "plugin/quorvane_plugin.h"
+#include "tests/plugin/test_parts.h"
 
-// A plug-in with the real phrase and no editor, for PluginHost::Start. It makes its context at the first drop
-// or state.
+// A plug-in with the real phrase and a TestEditor, for PluginHost::Start. It makes its context at the first
+// drop, state or opening.
 
 inline QuorvaneContext* newest_context = nullptr;
 
@@ -16,7 +16,9 @@ inline PluginRecord* make_real_plugin(InterfaceCall host)
             newest_context = &phrase->Phrase();
             return phrase;
         },
-        nullptr,
+        [](PApplication&, HostedContext&) -> std::unique_ptr<HostedEditor> {
+            return std::make_unique<TestEditor>();
+        },
     };
     return (new QuorvanePlugin(host, parts))->Record();
 }
