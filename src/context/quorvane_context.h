@@ -151,7 +151,7 @@ public:
     void RandomizePitches(Run run);
     void ApplyContour(); // the option's factor, in place of a contour just before
     void FlattenContour(); // no step of the history when it is flat already
-    void AddConnectingNotes(Run run);
+    void AddConnectingNotes(Run run); // whatever is selected; to make room it also shortens locked notes
     void RemoveShortNotes(Run run);
 
     // The toolbar. Moving or adding by 0 changes no note.

@@ -10,6 +10,9 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+#include <set>
+
 namespace {
 
 constexpr int sample_rate = 48000;
@@ -45,17 +48,19 @@ std::set<HeardNote> play(PluginHost& host, int ticks)
 // Whether these are the phrase's notes, when a quarter note lasts that long. Of twins only one sounds.
 void expect_notes_of(const PhraseNoteList& notes, const std::set<HeardNote>& heard, double quarter)
 {
-    std::set<std::pair<int, int>> distinct;
-    for (const PhraseNoteEvent& note : notes.events) {
-        distinct.emplace(note.start, note.note);
-        double time = note.start * quarter / ticks_per_quarter;
-        EXPECT_TRUE(std::ranges::any_of(heard,
-            [&](const HeardNote& other) {
-                return other.pitch == note.note && std::abs(other.time - time) < 1;
-            }))
-            << note.note << "@" << note.start;
+    std::map<std::pair<int, int>, std::set<int>> velocities; // by start and pitch
+    for (const PhraseNoteEvent& note : notes.events)
+        velocities[{note.start, note.note}].insert(numeric_level(note.level));
+    for (const auto& entry : velocities) {
+        const std::pair<int, int> place = entry.first;
+        double time = place.first * quarter / ticks_per_quarter;
+        auto is_it = [&](const HeardNote& note) {
+            return note.pitch == place.second && std::abs(note.time - time) < 1
+                && entry.second.contains(note.velocity);
+        };
+        EXPECT_TRUE(std::ranges::any_of(heard, is_it)) << place.second << "@" << place.first;
     }
-    EXPECT_EQ(heard.size(), distinct.size());
+    EXPECT_EQ(heard.size(), velocities.size());
 }
 
 class ThreadsMainRoad : public testing::Test {
@@ -67,6 +72,13 @@ protected:
         context_ = newest_context;
         context_->SetOption(&ContextOptions::dropped_bars, 4);
         host_->DropFile(real_file);
+    }
+
+    // The next plug-in begins with the last one's phrase. With an empty one, what it plays is the project's.
+    void Close(QuorvaneContext& context)
+    {
+        context.ResetPhrase();
+        host_.reset();
     }
 
     TempFolder folder_;
@@ -99,7 +111,7 @@ TEST_F(ThreadsMainRoad, DropReworkPlaySaveReopenExport)
     const std::set<HeardNote> heard = play(*host_, notes.length);
     const std::vector<uint8_t> project = host_->SaveState();
 
-    host_.reset();
+    Close(*context_);
     host_ = PluginHost::Start(make_real_plugin, sample_rate, block_size);
     ASSERT_TRUE(host_->LoadState(project));
     EXPECT_EQ(play(*host_, notes.length), heard);
@@ -111,6 +123,7 @@ TEST_F(ThreadsMainRoad, DropReworkPlaySaveReopenExport)
         written.insert({note.time, note.key, note.velocity});
     expect_notes_of(notes, written, exported.division);
 
+    Close(*newest_context);
     std::string error;
     host_ = PluginHost::Load(platform::library_folder() + "/quorvane.so", sample_rate, block_size, error);
     ASSERT_TRUE(host_ && host_->LoadState(project)) << error;

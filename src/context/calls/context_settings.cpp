@@ -4,6 +4,7 @@
 #include "context/quorvane_context.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -70,7 +71,7 @@ void QuorvaneContext::SetOption(Option option, double value)
     constexpr int octave = 12; // the range of the chords spans at least one
 
     Call call(*this);
-    StoreOption(option, value);
+    StoreOption(option, option == Option(&O::tolerance) ? std::round(value) : value); // the others are cut
     const ContextOptions& options = state_.options;
     bool is_chord_range_narrow = options.highest_chord_note - options.lowest_chord_note < octave;
     if (option == Option(&O::lowest_chord_note) && is_chord_range_narrow)

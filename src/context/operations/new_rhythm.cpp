@@ -78,6 +78,18 @@ int whole_quarters_of(const NoteList& rhythm)
     return snap_to_grid_up(last.start + std::max(last.length, 1), ticks_per_quarter);
 }
 
+// NoteList::ApplyRhythm finds the events anew, with a fixed tolerance. The user's may be wider: a note that
+// is too late for the fixed one joins the first of its event, or it would take the next event's onset.
+void gather_late_notes(NoteList& notes, const NoteList::event_info& event)
+{
+    constexpr int fixed_tolerance = 32;
+
+    for (int index : event.note_indices) {
+        if (BasicNote& note = notes.notes[index]; note.start > event.first_start + fixed_tolerance)
+            note.start = event.first_start;
+    }
+}
+
 }
 
 NewRhythm::NewRhythm(PhraseNoteList& notes, const ContextOptions& options, TimeSignature signature)
@@ -161,6 +173,8 @@ NoteList NewRhythm::WithLockedEvents(const NoteList& rhythm) const
 
 void NewRhythm::LayNotesOnto(const NoteList& rhythm, AppliedLengths lengths)
 {
+    for (int i = 0; i < std::min(events_.Count(), rhythm.notes.Count()); i++)
+        gather_late_notes(plain_notes_, events_[i]);
     NoteList moved = plain_notes_.ApplyRhythm(rhythm, lengths);
     for (BasicNote& note : moved.notes) {
         if (note.marks & BasicNote::locked)

@@ -281,3 +281,11 @@ TEST_F(Edits, TheRangeOfTheChordsKeepsAnOctave)
     context->SetOption(&O::highest_chord_note, 3);
     EXPECT_EQ(range(), std::pair(0, 12));
 }
+
+TEST_F(Edits, TheToleranceIsRoundedAndOtherWholeOptionsAreCut)
+{
+    context->SetOption(&O::tolerance, 20.6);
+    context->SetOption(&O::short_note_length, 2.6);
+    EXPECT_EQ(State()->options.tolerance, 21);
+    EXPECT_EQ(State()->options.short_note_length, 2);
+}

@@ -202,6 +202,14 @@ TEST_F(Rework, ARhythmIsTakenFromTheSource)
     EXPECT_EQ(State()->notes->length, 1024);
 }
 
+TEST_F(Rework, AStrummedChordWithinTheToleranceTakesOneOnset)
+{
+    Load(1024, "48@0+200 52@25+200 55@50+200 53@512+200 57@537+200 60@562+200");
+    context->SetOption(&O::tolerance, 64);
+    UseRhythm("50@0+256 50@768+256");
+    EXPECT_EQ(Starts(), (Ints{0, 0, 0, 768, 768, 768}));
+}
+
 TEST_F(Rework, TheRhythmSourceIsADroppedFile)
 {
     Load(1024, "60@0+192 64@0+100 62@256+64");
