@@ -3,6 +3,7 @@
 #include "context/core/phrase_analysis.h"
 #include "context/core/phrase_harmony.h"
 #include "context/quorvane_context.h"
+#include "music/midi.h"
 #include "song/files/midi_file_contents.h"
 #include "song/song.h"
 #include "song/tracks/track.h"
@@ -63,8 +64,6 @@ void QuorvaneContext::LoadPhrase(PhraseNoteList notes)
 
 bool QuorvaneContext::OnMidiFileDropped(const PString& path)
 {
-    constexpr int percussion_channel = 9;
-
     MidiFileImport file(path);
     std::shared_ptr<Song> song = file.BuildSong();
     if (const char* fault = find_fault(song.get())) {
@@ -77,7 +76,7 @@ bool QuorvaneContext::OnMidiFileDropped(const PString& path)
 
     Call call(*this);
     LoadDroppedPhrase(std::move(track.Instances()[0]->def.notes), signature);
-    if (track.instrument.channel == percussion_channel) {
+    if (track.instrument.channel == midi::percussion_channel) {
         ShowNotice(Notice::hint,
             "Quorvane was not created for editing percussion,\n"
             "it works best with harmonic or melodic phrases...");
