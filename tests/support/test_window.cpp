@@ -305,9 +305,9 @@ void TestWindow::DragFiles(DragAction action, PPoint at, std::vector<std::string
     Settle();
 }
 
-void TestWindow::Focus(bool has_focus)
+void TestWindow::Focus(FocusChange change)
 {
-    window_->OnFocus(has_focus);
+    window_->OnFocus(change);
     Settle();
 }
 

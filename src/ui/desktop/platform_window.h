@@ -32,7 +32,7 @@ public:
     virtual void OnResize(int width, int height) { } // everything is to be painted anew
 
     // The window got the keyboard, or lost it to another. A pop-up or a click into the window is no loss.
-    virtual void OnFocus(bool has_focus) { }
+    virtual void OnFocus(FocusChange change) { }
 
     // In the first frame, and when it changes. Nobody tells us when the host moves its window: that is
     // noticed at the next event of the pointer or the keyboard, and told before it.

@@ -163,10 +163,18 @@ TEST_F(ThreadsPlatformWindow, LosesTheFocusOnlyToOtherWindows)
     XServer::Do("mouseup 1");
     client.WaitForFrames(10);
     EXPECT_EQ(host->KeyboardOwner(), window->Handle());
-    EXPECT_EQ(std::ranges::count(client.Lines(), "no focus"), 0);
+    EXPECT_EQ(std::ranges::count(client.Lines(), "focus lost"), 0);
 
     host->TakeKeyboard();
-    EXPECT_TRUE(client.Saw("no focus"));
+    EXPECT_TRUE(client.Saw("focus lost"));
+}
+
+TEST_F(ThreadsPlatformWindow, GivingTheKeyboardBackIsNoLoss)
+{
+    window->TakeKeyboard();
+    EXPECT_TRUE(client.Saw("focus"));
+    window->ReturnKeyboard();
+    EXPECT_TRUE(client.Saw("focus given up"));
 }
 
 TEST_F(ThreadsPlatformWindow, KnowsItsPlaceBeforeEachEvent)

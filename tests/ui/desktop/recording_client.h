@@ -58,7 +58,12 @@ public:
         is_dirty_ = true;
         Write("size " + std::to_string(width) + " " + std::to_string(height));
     }
-    void OnFocus(bool has_focus) override { Write(has_focus ? "focus" : "no focus"); }
+    void OnFocus(FocusChange change) override
+    {
+        Write(change == FocusChange::gained   ? "focus"
+                : change == FocusChange::lost ? "focus lost"
+                                              : "focus given up");
+    }
     void OnPlace(const ScreenPlace& place) override
     {
         std::lock_guard lock(mutex_);

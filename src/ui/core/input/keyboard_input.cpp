@@ -14,9 +14,9 @@ void KeyboardInput::NoteKey(const KeyEvent& key)
     parts_.view_lock.ClaimFrame();
 }
 
-void KeyboardInput::NoteFocus(bool has_focus)
+void KeyboardInput::NoteFocus(FocusChange change)
 {
-    parts_.queue.QueueUICall([this, has_focus] { ChangeFocus(has_focus); });
+    parts_.queue.QueueUICall([this, change] { ChangeFocus(change); });
 }
 
 void KeyboardInput::DeliverNoted()
@@ -109,11 +109,11 @@ void KeyboardInput::PostToLooper(const KeyEvent& key)
     });
 }
 
-void KeyboardInput::ChangeFocus(bool has_focus)
+void KeyboardInput::ChangeFocus(FocusChange change)
 {
-    has_focus_ = has_focus;
-    TellOwner(has_focus);
-    if (has_focus)
+    has_focus_ = change == FocusChange::gained;
+    TellOwner(has_focus_);
+    if (change != FocusChange::lost)
         return;
     is_captured_ = false;
     parts_.editing.End(UIWindowBase::EditEnd::accept);

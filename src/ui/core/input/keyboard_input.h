@@ -16,7 +16,7 @@ public:
 
     // From any thread
     void NoteKey(const KeyEvent& key);
-    void NoteFocus(bool has_focus);
+    void NoteFocus(FocusChange change);
 
     // With the lock
 
@@ -36,7 +36,7 @@ private:
     void DeliverToEditBox(const KeyEvent& key);
     bool DeliverToLayer(const KeyEvent& key);
     void PostToLooper(const KeyEvent& key);
-    void ChangeFocus(bool has_focus);
+    void ChangeFocus(FocusChange change);
     void TellOwner(bool has_keyboard);
 
     WindowParts& parts_;

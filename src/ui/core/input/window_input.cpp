@@ -57,9 +57,9 @@ void UIWindowBase::OnDrag(const DragEvent& event)
         parts_->drags.Note(event);
 }
 
-void UIWindowBase::OnFocus(bool has_focus)
+void UIWindowBase::OnFocus(FocusChange change)
 {
-    parts_->keyboard.NoteFocus(has_focus);
+    parts_->keyboard.NoteFocus(change);
 }
 
 PointerState UIWindowBase::GetMouseState() const

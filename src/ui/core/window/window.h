@@ -308,7 +308,7 @@ protected:
     void OnKey(const KeyEvent& event); // one that nobody takes goes to GiveKeyBack()
     void OnDrag(const DragEvent& event);
     void OnResize(int width, int height);
-    void OnFocus(bool has_focus);
+    void OnFocus(FocusChange change);
     void OnExposed(); // the platform has lost its copy of the pixels
 
     // For a window whose time and turns are scripted.

@@ -20,7 +20,7 @@ public:
     void OnPointer(const PointerEvent& event) override { PassOn(&UIWindowSDL::OnPointer, event); }
     void OnWheel(const WheelEvent& event) override { PassOn(&UIWindowSDL::OnWheel, event); }
     void OnDrag(const DragEvent& event) override { PassOn(&UIWindowSDL::OnDrag, event); }
-    void OnFocus(bool has_focus) override { PassOn(&UIWindowSDL::OnFocus, has_focus); }
+    void OnFocus(FocusChange change) override { PassOn(&UIWindowSDL::OnFocus, change); }
 
     // Whether anybody wants the key is known only later: then the window gives it back.
     bool OnKey(const KeyEvent& event) override

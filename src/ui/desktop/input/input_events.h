@@ -74,6 +74,12 @@ struct KeyEvent {
     RawKey raw = {}; // for giving it back to the host
 };
 
+enum class FocusChange {
+    gained,
+    lost, // to another window, while this one wanted the keyboard
+    given_up, // at a time when it didn't; by the time it hears of this, it may want the keyboard again
+};
+
 enum class DragAction { over, left, dropped }; // only files can be dropped
 
 // Something that another program drags over the window.

@@ -25,7 +25,7 @@ void KeyboardFocus::NoteFocusEvent(int64_t now_us)
         is_settled_ &= !is_wanted_;
 }
 
-std::optional<bool> KeyboardFocus::Settle(int64_t now_us)
+std::optional<FocusChange> KeyboardFocus::Settle(int64_t now_us)
 {
     if (!std::exchange(is_settled_, true))
         is_wanted_ ? Take() : Return();
@@ -37,7 +37,11 @@ std::optional<bool> KeyboardFocus::Settle(int64_t now_us)
     if (has_focus_ && !has_focus && now_us < *focus_event_us_ + click_span_us)
         return std::nullopt; // the click may still come
     focus_event_us_.reset();
-    return has_focus != std::exchange(has_focus_, has_focus) ? std::optional(has_focus) : std::nullopt;
+    if (has_focus == std::exchange(has_focus_, has_focus))
+        return std::nullopt;
+    if (has_focus)
+        return FocusChange::gained;
+    return is_wanted_ ? FocusChange::lost : FocusChange::given_up;
 }
 
 NativeHandle KeyboardFocus::Holder(int* revert_to) const

@@ -25,7 +25,7 @@ public:
 
     // Takes or returns the keyboard as wanted. Tells whether the window has it, when that has changed for
     // good. Not while a button is held: when the keyboard changes hands, SDL lets go of the pointer.
-    std::optional<bool> Settle(int64_t now_us);
+    std::optional<FocusChange> Settle(int64_t now_us);
 
     void Return();
 

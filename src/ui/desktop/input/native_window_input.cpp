@@ -162,8 +162,8 @@ void NativeWindow::SettleKeyboard(int64_t now_us)
 {
     if (!window_ || pointer_.IsHeld())
         return;
-    if (std::optional<bool> has_focus = keyboard_.Settle(now_us))
-        client_.OnFocus(*has_focus);
+    if (std::optional<FocusChange> change = keyboard_.Settle(now_us))
+        client_.OnFocus(*change);
 }
 
 void NativeWindow::BeginDragOut(DragOut::Request request)

@@ -103,7 +103,7 @@ TEST_F(ThreadsKeys, EachWayToEndAnEditIsToldOnce)
              test.Click({300, 300});
          },
             "accepted a"},
-        {[&] { test.Focus(false); }, "accepted a"},
+        {[&] { test.Focus(FocusChange::lost); }, "accepted a"},
         {[&] {
              window.RemoveLayer(AddLayer("", {0, 0, 9, 9}, {}));
          },
@@ -124,6 +124,15 @@ TEST_F(ThreadsKeys, EachWayToEndAnEditIsToldOnce)
         EXPECT_EQ(window.GetEditBox(), nullptr);
         EXPECT_FALSE(test.desktop.has_keyboard);
     }
+}
+
+TEST_F(ThreadsKeys, LateNewsOfAReturnedKeyboardDoesNotEndTheNextEdit)
+{
+    Edit(*field);
+    test.Focus(FocusChange::given_up);
+    test.Type("a");
+    EXPECT_EQ(window.GetEditedText(), "a");
+    EXPECT_TRUE(test.desktop.has_keyboard);
 }
 
 TEST_F(ThreadsKeys, TheBoxFollowsItsOwnerAndKeepsThePressesInsideIt)
