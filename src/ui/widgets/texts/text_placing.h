@@ -1,0 +1,17 @@
+#pragma once
+
+#include "ui/widgets/texts/string.h"
+
+// What the elements that show a text have in common.
+
+// How far below the element's top its text begins.
+float text_top(const PStyledText& text, TextHeight height);
+
+// The width and the height that the element needs.
+PPoint text_extent(PStyledText& text, TextHeight height);
+
+// The element's frame, moved by the offsets that it scrolls with.
+PRect scrolled_frame(const UIElement& element);
+
+// `hover_color` as it is drawn in the present theme.
+uint32_t resolve_hover_color(uint32_t hover_color);
