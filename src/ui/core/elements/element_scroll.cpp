@@ -1,14 +1,17 @@
 #include "ui/core/elements/element.h"
+#include "ui/core/elements/scroll_observer.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
-void repaint(const WeakElement<>& bar)
+void tell(const WeakElement<>& bar)
 {
     if (bar)
         bar->Invalidate();
+    if (auto* observer = dynamic_cast<ScrollObserver*>(bar.Get()))
+        observer->ScrollChanged();
 }
 
 // Gives the old content.
@@ -19,9 +22,9 @@ PRect replace_content(ui_scroll_info& info, const PRect& content)
     info.scale_x = 1;
     info.scale_y = 1;
     if (old.left != content.left || old.right != content.right)
-        repaint(info.horizontal_bar);
+        tell(info.horizontal_bar);
     if (old.top != content.top || old.bottom != content.bottom)
-        repaint(info.vertical_bar);
+        tell(info.vertical_bar);
     return old;
 }
 
@@ -87,8 +90,8 @@ void UIElement::SetScrollOffset(float x, float y, Clamp clamp)
     if (clamp == Clamp::yes)
         GetVisibleArea();
     if (info.offset != old) {
-        repaint(info.horizontal_bar);
-        repaint(info.vertical_bar);
+        tell(info.horizontal_bar);
+        tell(info.vertical_bar);
     }
 }
 

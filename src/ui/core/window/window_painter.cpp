@@ -37,8 +37,11 @@ void paint_layer_tree(UIElement& element, PBufferWindow& buffer, const PRect& cl
         element.Draw(buffer);
     }
     const bool clips = element.HasFlag(element_flag::clips_children);
-    for (UIElement* child : element.VisibleChildren())
-        paint_layer_tree(*child, buffer, clips ? clip.Intersection(element.frame) : clip);
+    const PRect inner_clip = clips ? clip.Intersection(element.frame) : clip;
+    for (UIElement* child : element.VisibleChildren()) {
+        const PRect viewport = viewport_of(element, *child);
+        paint_layer_tree(*child, buffer, viewport.IsValid() ? viewport.Intersection(clip) : inner_clip);
+    }
 }
 
 // Paints the layer's own pixels, unless they are still good. True when it did.

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "ui/core/elements/element.h"
+#include "ui/paint/theme/color_ids.h"
+#include "ui/widgets/pages/tab_painter.h"
+
+enum class TabStyle { one_row = 0, wrapping = 0x8 }; // wrapping: a full row is continued below
+
+// A strip of tabs, and below it the page of the selected one. The other pages are hidden and keep their
+// state.
+class UITabGroup : public UIElement {
+public:
+    explicit UITabGroup(TabStyle style = TabStyle::one_row);
+
+    // An empty label stands for the page's name. The first tab is selected.
+    void AddTab(std::string_view label, std::unique_ptr<UIElement> page);
+
+    // For a page that is somebody else's child. The group still places, hides and shows it.
+    void AddTab(std::string_view label, UIElement& page);
+
+    // Beyond the last tab it selects that; a negative index does nothing. Reports a change.
+    void SelectTab(int index);
+
+    int CountTabs() const { return static_cast<int>(tabs_.size()); }
+    int CurrentTab() const { return current_; }
+    UIElement* PageAt(int index) const; // null outside the tabs, and when the page has gone
+    PRect TabFrame(int index) const; // as last laid out
+    float StripHeight() const { return static_cast<float>(rows_) * tab_height_; }
+
+    // Places the strip and the current page in this area.
+    void LayoutAll(const PRect& area);
+
+    // After another tab was selected, by the user or by SelectTab.
+    std::function<void(UITabGroup&)> on_change;
+
+    decltype(&paint_tab) tab_painter = paint_tab;
+    uint32_t background_color = UIColor::window_background; // of the strip; 0 paints none
+    uint32_t line_color = 0x80787878; // under the strip
+    uint32_t unselected_color = UIColor::tab;
+    uint32_t selected_color = UIColor::tab_selected;
+    uint32_t unselected_text_color = UIColor::tab_text;
+    uint32_t selected_text_color = UIColor::tab_selected_text;
+
+    void Draw(PBufferWindow& buffer) override;
+    void MouseDown(const MouseEvent& event) override;
+    bool LayoutChildren(float width, float height) override;
+    void ComputeNaturalSize() override;
+    void RefreshMetrics() override;
+
+private:
+    struct Tab {
+        WeakElement<> page;
+        PString label;
+        bool is_page_hidden = false;
+
+        PRect place; // from the group's top left corner
+        float advance = 0;
+        TabLook look; // in which the pixels were painted
+        std::vector<uint32_t> pixels; // empty until it is needed
+    };
+
+    void MeasureTabs();
+    void LayoutTabs(float width);
+    void ShowCurrentPage();
+    TabLook LookOf(int index) const;
+    PBufferWindow PictureOf(int index);
+    bool IsTabAt(int index, PPoint at);
+    void DrawTab(PBufferWindow& buffer, int index);
+
+    TabStyle style_;
+    std::vector<Tab> tabs_;
+    int current_ = 0;
+    bool are_tabs_measured_ = false;
+    float tab_height_ = 0;
+    int rows_ = 1;
+};

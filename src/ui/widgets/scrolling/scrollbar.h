@@ -1,0 +1,158 @@
+#pragma once
+
+#include "ui/core/elements/element.h"
+#include "ui/core/elements/scroll_observer.h"
+#include "ui/core/input/scroll_momentum.h"
+#include "ui/widgets/scrolling/scroll_axis.h"
+
+#include <optional>
+
+// A set of the switches below.
+using ScrollbarOptions = uint32_t;
+
+namespace scrollbar_option {
+
+constexpr ScrollbarOptions none = 0;
+constexpr ScrollbarOptions double_click_jumps = 0x1; // on an arrow, to that end of the content
+constexpr ScrollbarOptions zoom_handles = 0x2; // at both ends of the thumb
+constexpr ScrollbarOptions auto_hide = 0x8; // one pixel thick, and not drawn, while the content fits
+constexpr ScrollbarOptions drag_repaints_window = 0x10;
+
+} // namespace scrollbar_option
+
+// What a zoom bar asks of the view that it scrolls.
+struct ZoomRequest {
+    enum class Kind { keep_start, keep_end, jump };
+
+    float length = 0; // that the whole content is to have, in pixels
+
+    // Of a jump: the new offset, as a fraction of the length. Else the thumb's place in its track, in pixels.
+    float position = 0;
+    Kind kind = Kind::keep_start;
+};
+
+// Shows and changes the scroll offset of one element in one direction: by arrows, paging, a thumb and the
+// wheel. With zoom handles the thumb's length can be dragged too. Most bars are made by a UIScrollGroup.
+class UIScrollbar : public UIElement, public ScrollObserver {
+public:
+    using Direction = scroll_axis::Direction;
+
+    UIScrollbar(std::string_view name, Direction direction, UIElement* scrolled,
+        const PRect& first_frame = {0, 0, 1, 1});
+
+    WeakElement<> target;
+    WeakElement<> linked_element; // follows the target's horizontal offset whenever the bar scrolls
+    bool frame_mode = false; // the target is scrolled by moving its frame
+
+    // Called while a handle is dragged. A double click on the thumb asks to show everything, and the next one
+    // to go back.
+    std::function<void(UIScrollbar&, const ZoomRequest&)> on_zoom;
+
+    void SetOptions(ScrollbarOptions options);
+    ScrollbarOptions GetOptions() const { return options_; }
+
+    // Only kept for the owner: the bar moves by momentum and by pages.
+    struct Steps {
+        float small = 0;
+        float medium = 0;
+        float large = 0;
+    };
+    void SetSteps(float small, float medium, float large) { steps_ = {small, medium, large}; }
+    const Steps& GetSteps() const { return steps_; }
+
+    // Where the target stands
+
+    struct Ratios {
+        float position = 0;
+        float proportion = 1;
+    };
+    Ratios GetScrollRatios() const;
+    bool ContentFits() const { return Axis().Fits(); }
+    scroll_axis Axis() const;
+
+    // Moves the target, as far as its content reaches, and the linked element with it.
+    void ScrollTo(double offset);
+
+    // Remembers the target's content rectangle and offsets, and puts them back.
+    void SaveZoomState();
+    void RestoreZoomState();
+
+    // Size
+
+    float Thickness() const { return is_collapsed_ ? 1 : thickness_; }
+    bool IsCollapsed() const { return is_collapsed_; }
+    bool IsTracking() const { return pressed_ != Part::none; } // a press on it is held
+    PRect GetThumbRect() const { return RectOf(Thumb()); }
+
+    // For whoever lays the bar out: lets auto-hide take effect. True when the thickness has changed.
+    bool UpdateCollapsed();
+
+    void Draw(PBufferWindow& buffer) override;
+    void MouseDown(const MouseEvent& event) override;
+    void MouseOver(PPoint at, Hover hover, PMessage* drag) override;
+    void MouseWheel(const WheelEvent& wheel) override;
+    void UpdatePreferredSize() override;
+    void RefreshMetrics() override;
+    void OnDetachedFromWindow() override;
+    void Notify(Notice notice) override;
+    void Hide() override;
+    void ScrollChanged() override;
+
+private:
+    enum class Part { none, first_arrow, second_arrow, track, thumb, start_handle, end_handle };
+
+    // A stretch along the bar, in pixels of the window.
+    struct Span {
+        float start = 0;
+        float end = 0;
+
+        float Length() const { return end - start; }
+        bool Contains(float place) const { return place >= start && place < end; }
+    };
+
+    struct ZoomState {
+        PRect content;
+        PPoint offset;
+    };
+
+    bool IsVertical() const { return direction_ == Direction::vertical; }
+    bool HasOption(ScrollbarOptions option) const { return (options_ & option) != 0; }
+    bool ShouldCollapse() const { return HasOption(scrollbar_option::auto_hide) && ContentFits(); }
+    ui_scroll_info* TargetRecord() const;
+    void SetTargetOffset(PPoint offset);
+
+    float Along(PPoint point) const { return IsVertical() ? point.y : point.x; }
+    Span Whole() const;
+    Span Track() const;
+    Span Thumb() const;
+    PRect RectOf(Span span) const;
+    Part PartAt(PPoint at) const;
+
+    void DrawThumb(PBufferWindow& buffer) const;
+    void DrawArrow(PBufferWindow& buffer, Part arrow, uint32_t background) const;
+
+    bool ScrollStep();
+    void PressArrow(const MouseEvent& press);
+    void RepeatArrowScroll(float direction, int modifiers);
+    void PageTowardsPointer(const MouseEvent& press);
+    void DragThumb(const MouseEvent& press);
+    void DragHandle(const MouseEvent& press);
+    void ToggleZoomToFit();
+    void RequestZoom(const ZoomRequest& request);
+    float VisiblePixels() const;
+    float DraggedDistance(const MouseEvent& press, PPoint at) const;
+    void SetPointer(std::optional<PPoint> at);
+    bool IsThumbHovered() const { return pointer_ && GetThumbRect().Contains(*pointer_); }
+
+    Direction direction_;
+    float thickness_;
+    ScrollbarOptions options_ = scrollbar_option::double_click_jumps;
+    Steps steps_;
+    bool is_collapsed_ = false;
+    Part pressed_ = Part::none;
+    std::optional<Span> dragged_thumb_; // as a handle has shaped it
+    std::optional<PPoint> pointer_; // while it is over the bar
+    bool has_set_cursor_ = false;
+    ZoomState saved_zoom_;
+    scroll_momentum momentum_;
+};
