@@ -4,6 +4,7 @@
 #include "framework/buffer.h"
 #include "framework/fourcc.h"
 #include "music/ticks.h"
+#include "phrase/notes/note_order.h"
 
 #include <algorithm>
 #include <bit>
@@ -12,17 +13,6 @@ namespace {
 
 constexpr uint8_t version = 1;
 constexpr int smallest_stored_event = 8; // the tag and version of one that is cut off
-
-// The order of notes as one number: start, pitch index, then the steps or, without any, the semitones, then
-// the octave.
-uint64_t sort_key(const PhraseNoteEvent& event)
-{
-    auto unsigned_byte = [](int8_t value) { return static_cast<uint64_t>(value + 128); };
-    int8_t semitones = event.step_offset == 0 ? event.semitone_offset : 0;
-    return static_cast<uint64_t>(event.start + 0x80000000LL) << 32 | unsigned_byte(event.pitch_index) << 24
-        | unsigned_byte(event.step_offset) << 16 | unsigned_byte(semitones) << 8
-        | unsigned_byte(event.octave_offset);
-}
 
 bool starts_before(const PhraseNoteEvent& a, const PhraseNoteEvent& b)
 {

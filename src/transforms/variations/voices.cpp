@@ -3,6 +3,7 @@
 #include "music/chords/chord.h"
 #include "music/chords/voicing.h"
 #include "music/scales/scale.h"
+#include "phrase/notes/note_order.h"
 #include "transforms/variation.h"
 
 #include <optional>
@@ -66,25 +67,61 @@ PhraseNoteEvent in_octave(PhraseNoteEvent event, int octaves)
     return event;
 }
 
+// Notes that begin together. Putting these in order is much faster than sorting all voices of a phrase.
+class Onset {
+public:
+    void Add(PhraseNoteEvent event)
+    {
+        order_.emplace_back(sort_key(event), notes_.size());
+        notes_.push_back(std::move(event));
+    }
+
+    void Sort() { std::ranges::sort(order_); }
+
+    void MoveTo(TArray<PhraseNoteEvent>& events)
+    {
+        for (const auto& [key, index] : order_)
+            events.Add(std::move(notes_[index]));
+        order_.clear();
+        notes_.clear();
+    }
+
+private:
+    std::vector<PhraseNoteEvent> notes_;
+    std::vector<std::pair<uint64_t, size_t>> order_; // sort_key, index
+};
+
 // Gives each note the partner that `find_partner` makes of it, if any. The further voices go on downwards:
 // the upper and the lower of the two an octave down, then two octaves down, and so on.
 template <typename FindPartner>
 void add_voices(PhraseNoteList& notes, const ParameterValues& values, bool is_above, FindPartner find_partner)
 {
+    const TArray<PhraseNoteEvent>& sources = notes.events;
     const int voice_count = values.Int(polyphony, 1, most_voices);
-    TArray<PhraseNoteEvent> added;
-    added.Reserve(notes.events.Count() * (voice_count - 1));
-    for (const PhraseNoteEvent& source : notes.events) {
-        const std::optional<PhraseNoteEvent> partner = find_partner(source);
-        for (int voice = 1; partner && voice < voice_count; voice++) {
-            const bool is_partner = voice == 1 || (voice % 2 == 0) == is_above;
-            added.Add(in_octave(is_partner ? *partner : source, -(voice / 2)));
+    const bool keeps_sources = !values.IsOn(mutes_original);
+    // Like SortByStart, which leaves the sources and their voices behind them alone when the starts ascend.
+    const bool sorts = keeps_sources && !sources.IsEmpty() && sources[0].start < sources.end()[-1].start;
+
+    TArray<PhraseNoteEvent> voiced;
+    voiced.Reserve(sources.Count() * voice_count);
+    Onset onset;
+    for (auto first = sources.begin(), end = first; first != sources.end(); first = end) {
+        for (; end != sources.end() && end->start == first->start; ++end) {
+            if (keeps_sources)
+                onset.Add(*end);
         }
+        for (const PhraseNoteEvent& source : std::span(first, end)) {
+            const std::optional<PhraseNoteEvent> partner = find_partner(source);
+            for (int voice = 1; partner && voice < voice_count; voice++) {
+                const bool is_partner = voice == 1 || (voice % 2 == 0) == is_above;
+                onset.Add(in_octave(is_partner ? *partner : source, -(voice / 2)));
+            }
+        }
+        if (sorts)
+            onset.Sort();
+        onset.MoveTo(voiced);
     }
-    if (values.IsOn(mutes_original))
-        notes.ClearEvents();
-    notes.AppendEventsFrom(added);
-    notes.SortByStart();
+    notes.events = std::move(voiced);
 }
 
 void add_interval_variation_function(

@@ -56,3 +56,16 @@ TEST(TrackVariations, ConnectionsLeadToTheNextPhraseWhoeverCarriesThem)
         EXPECT_EQ(to_text(song.track->Instances()), "C4:0+896 F4:896+128 | G4:0+1024");
     }
 }
+
+TEST(TrackVariations, EchoesAreHeardAndEndedBehindTheirPhrase)
+{
+    for (VariationMode mode : {VariationMode::phrase, VariationMode::track}) {
+        SongWithTrack song;
+        const auto phrase = add_instance(*song.track, 0, 1024, "C4:768+256");
+        auto& variations = mode == VariationMode::phrase ? phrase->controllers : song.track->controllers;
+        variations.Add(std::make_unique<PhraseController>(
+            make_variation("MIDI Echo", {{"delay", 0}, {"numreps", 2}, {"decay", 75}})));
+        EXPECT_EQ(played_text(*song.track),
+            "on60@768+256:127 off60@1024 on60@1280+256:95 off60@1536 on60@1792+256:71 off60@2048");
+    }
+}

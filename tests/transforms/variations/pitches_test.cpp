@@ -69,6 +69,22 @@ TEST(PitchVariations, GiveTheNotesThatTheirNamesPromise)
     }
 }
 
+TEST(AddInterval, OrdersTheVoicesOfAnOnsetAsSortingTheListWould)
+{
+    const auto voices = [](const char* notes, const VariationSettings& settings) {
+        PhraseController variation = make_variation("Add Interval", settings);
+        auto phrase = rendered_phrase(notes);
+        variation.Run(*phrase, {});
+        std::string text; // MIDI note and steps above it
+        for (const PhraseNoteEvent& event : phrase->events.events)
+            text += std::to_string(event.pitch_index) + "+" + std::to_string(event.step_offset) + " ";
+        return text;
+    };
+    EXPECT_EQ(voices("G4:0+9 C4:0+9 D4:64+9", {}), "60+0 60+2 67+0 67+2 62+0 62+2 ");
+    EXPECT_EQ(voices("G4:0+9 C4:0+9", {}), "67+0 60+0 67+2 60+2 ");
+    EXPECT_EQ(voices("G4:0+9 C4:0+9 D4:64+9", {{"muteorig", 1}}), "67+2 60+2 62+2 ");
+}
+
 TEST(Transpose, FollowsItsCurveNoteByNote)
 {
     PhraseController variation = make_variation("Transpose");
