@@ -1,7 +1,5 @@
 #include "generators/pitched_notes.h"
 
-#include <cmath>
-
 void set_pitch(PhraseNoteEvent& note, const PitchReference& pitch)
 {
     note.flags = 0;
@@ -40,11 +38,4 @@ int nearest_onset(const PhraseNoteList& notes, int tick)
 {
     auto distance = [tick](const PhraseNoteEvent& note) { return std::abs(note.start - tick); };
     return static_cast<int>(std::ranges::min_element(notes.events, {}, distance) - notes.events.begin());
-}
-
-float constant_value(const PhraseController& controller, int index)
-{
-    constexpr auto limit = static_cast<float>(ParameterValues::largest);
-    const float value = index < controller.parameters.Count() ? controller.parameters[index].value : 0;
-    return std::isnan(value) ? 0 : std::clamp(value, -limit, limit);
 }

@@ -16,13 +16,6 @@ struct GeneratorTrait {
     };
 };
 
-// The ControlKind of a slider that shares 100 % between its low and its middle caption
-constexpr int proportion_control = 5;
-
-// Flags of notes that say how their offset is meant. Nothing reads them, but stored phrases have them.
-constexpr uint32_t offset_in_semitones = 0x10;
-constexpr uint32_t offset_in_steps = 0x40;
-
 // Flags of generated chord tones: one that always sounds, and one that is silent where the chord lacks it
 constexpr uint32_t any_chord_tone = note_highlighted | note_chord_tone;
 constexpr uint32_t optional_chord_tone = any_chord_tone | note_chord_only;
@@ -64,6 +57,3 @@ PhraseNoteList& begin_single_line(PhraseInstance& instance);
 
 // The index of the note that begins nearest to the tick; of two, the first. The list has notes.
 int nearest_onset(const PhraseNoteList& notes, int tick);
-
-// A parameter's own value, also when it is automated. As safe to compute with as those of ParameterValues.
-float constant_value(const PhraseController& controller, int index);

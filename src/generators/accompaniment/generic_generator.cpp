@@ -29,7 +29,7 @@ constexpr ParameterRow repetition_parameter()
 }
 
 constexpr ParameterDescription parameters[] = {
-    percent_parameter("chordscalenotes", "Note Usage", proportion_control, 88)
+    percent_parameter("chordscalenotes", "Note Usage", ControlKind::proportion, 88)
         .Ends("Chord Notes: %.0f %%", "")
         .Middle("Other Notes: %.0f %%")
         .Help("The proportion of chord notes (polyphonic) and other notes (monophonic).\n"
@@ -173,7 +173,7 @@ void generic_generator_function(
     PhraseController& controller, PhraseInstance& instance, const controller_parameters& context)
 {
     const ParameterValues values(controller, instance.position);
-    auto share = [&](Parameter percent) { return constant_value(controller, percent) / 100; };
+    auto share = [&](Parameter percent) { return values.Constant(percent) / 100; };
     rnd_context random = ensure_parameter_seed(controller, chord_share);
 
     Groups groups = groups_of(instance.def.rhythm_notes);

@@ -43,7 +43,7 @@ constexpr ParameterRow after_leap_parameter(std::string_view caption)
 
 constexpr ParameterRow step_share_parameter(std::string_view caption)
 {
-    return control_parameter("stepleapprop", caption, proportion_control, 0, 100, 70)
+    return control_parameter("stepleapprop", caption, ControlKind::proportion, 0, 100, 70)
         .Format("%.0f")
         .Ends("Steps: %.0f %%", "")
         .Middle("Leaps: %.0f %%")

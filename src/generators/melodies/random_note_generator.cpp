@@ -24,20 +24,21 @@ constexpr ParameterDescription parameters[] = {
 };
 
 // The ends may be in either order.
-int draw_in_range(const PhraseController& controller, Parameter range, rnd_context& random)
+int draw_in_range(const ParameterValues& values, Parameter range, rnd_context& random)
 {
-    const float from = std::clamp(constant_value(controller, range), 0.0f, 127.0f);
-    const float to = std::clamp(ParameterValues(controller, 0).Second(range), 0.0f, 127.0f);
+    const float from = std::clamp(values.Constant(range), 0.0f, 127.0f);
+    const float to = std::clamp(values.Second(range), 0.0f, 127.0f);
     return to_int(from + rnd_float(&random) * (to - from) + 0.5f);
 }
 
 void random_note_generator_function(
     PhraseController& controller, PhraseInstance& instance, const controller_parameters& context)
 {
+    const ParameterValues values(controller, instance.position);
     rnd_context random = ensure_parameter_seed(controller, note_range);
     const bool has_level_range = controller.parameters.Count() > level_range;
-    const int note = draw_in_range(controller, note_range, random);
-    const int level = draw_in_range(controller, has_level_range ? level_range : note_range, random);
+    const int note = draw_in_range(values, note_range, random);
+    const int level = draw_in_range(values, has_level_range ? level_range : note_range, random);
 
     PhraseNoteList& notes = begin_whole_phrase(instance);
     add_note(notes, {0, notes.length}, make_pitch(note_absolute, note)).level = static_cast<uint8_t>(level);

@@ -18,7 +18,7 @@ struct CurvePoint {
     float value = 0;
     float shape_parameter = 1; // the exponent of the power shapes
     uint8_t shape = power; // how the value gets from this point to the next
-    uint8_t point_flag = 0; // for records that generators keep in points; not stored
+    uint8_t point_flag = 0; // free for the curve's owner; not stored
 
     bool operator==(const CurvePoint&) const = default;
 };

@@ -21,6 +21,7 @@ struct ControlKind {
         check_box = 2,
         menu = 3,
         value_pair = 4,
+        proportion = 5, // a slider that shares 100 % between its low and its middle caption
         check_list = 6, // the value has a bit for each choice
         graph = 7,
         range = 8, // from `value` to `value2`

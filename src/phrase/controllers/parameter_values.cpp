@@ -28,6 +28,12 @@ int ParameterValues::Floor(int index) const
     return static_cast<int>(std::floor(Float(index)));
 }
 
+float ParameterValues::Constant(int index) const
+{
+    const auto* parameter = Find(index);
+    return parameter ? tamed(parameter->value) : 0;
+}
+
 float ParameterValues::Second(int index) const
 {
     const auto* parameter = Find(index);

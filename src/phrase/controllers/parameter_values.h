@@ -40,6 +40,7 @@ public:
 
     // These are never automated.
 
+    float Constant(int index) const; // the value without its automation
     float Second(int index) const; // value2: the upper end of a range
     float Third(int index) const;
     std::string_view Text(int index) const;

@@ -9,11 +9,6 @@
 
 namespace {
 
-// What lies beside the tone that a pitch counts from. Nothing reads these flags, but stored phrases have
-// them.
-constexpr uint32_t beside_by_semitones = 0x10;
-constexpr uint32_t beside_by_steps = 0x40;
-
 int8_t to_byte(int value)
 {
     return static_cast<int8_t>(std::clamp(value, -128, 127));
@@ -24,10 +19,10 @@ PitchReference count_from(NearestTone tone, uint32_t kind, int note, const Scale
 {
     PitchReference reference = {.pitch_index = to_byte(tone.index), .octave_offset = to_byte(tone.octave)};
     if (steps && steps->ContainsPitch(note)) {
-        reference.flags = kind | beside_by_steps;
+        reference.flags = kind | offset_in_steps;
         reference.step_offset = to_byte(steps->CountSteps(note - tone.offset, note));
     } else {
-        reference.flags = kind | beside_by_semitones;
+        reference.flags = kind | offset_in_semitones;
         reference.semitone_offset = to_byte(tone.offset);
     }
     return reference;

@@ -9,6 +9,10 @@ class MyChord;
 class Scale;
 struct PhraseNoteEvent;
 
+// Flags of a pitch that say how its offset is meant. They change no note, but stored phrases have them.
+constexpr uint32_t offset_in_semitones = 0x10;
+constexpr uint32_t offset_in_steps = 0x40;
+
 // A pitch that follows the harmony, such as "the second chord tone, an octave up". A PitchResolver turns it
 // into a MIDI note. The fields are those of a PhraseNoteEvent.
 struct PitchReference {
