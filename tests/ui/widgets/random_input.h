@@ -1,0 +1,77 @@
+#pragma once
+
+// Seeded random input on a page of widgets whose callbacks misbehave. A test file puts its widgets on the
+// page with
+//
+//     const RandomWidget buttons("button", [](RandomPage& page) -> std::unique_ptr<UIElement> {
+//         auto button = std::make_unique<UIButton>("Play");
+//         page.Haunt(*button, button->on_click);
+//         page.AtRest(*button, "no button is stuck", [](UIButton& each) { return !each.IsPressed(); });
+//         return button;
+//     });
+
+#include "ui/core/elements/element.h"
+
+#include <random>
+#include <string>
+
+// What the maker of a widget may ask of the page.
+class RandomPage {
+public:
+    explicit RandomPage(unsigned seed) : random_(seed) { }
+
+    int Below(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
+    bool OneIn(int count) { return Below(count) == 0; }
+
+    // For callbacks. Often it does nothing; else it deletes the widget, its row or its panel, or disables or
+    // hides the widget for a while.
+    void Misbehave(UIElement& widget);
+
+    // Gives the widget a callback that misbehaves, and sometimes replaces itself while it runs.
+    template <typename Result, typename... Arguments>
+    void Haunt(UIElement& widget, std::function<Result(Arguments...)>& callback)
+    {
+        // Too much for the inside of a std::function: the sanitizer sees it when that goes too early.
+        callback = [this, &widget, &callback, calls = std::make_shared<int>()](Arguments...) {
+            if (OneIn(4))
+                Haunt(widget, callback);
+            Misbehave(widget);
+            ++*calls;
+            return Result();
+        };
+    }
+
+    // Something that is true of the widget, as long as it lives, whenever the input rests: no button is held,
+    // the pointer has left, no menu is open, nothing is edited, and some seconds have passed.
+    template <typename Widget, typename Check> void AtRest(Widget& widget, std::string promise, Check holds)
+    {
+        promises_.push_back({&widget, std::move(promise), [&widget, holds] { return holds(widget); }});
+    }
+
+    // For the driver.
+    std::string BrokenPromise(); // empty when all hold
+    void UndoMischief(); // enables and shows
+
+private:
+    struct Promise {
+        WeakElement<> widget;
+        std::string text;
+        std::function<bool()> holds;
+    };
+
+    std::mt19937 random_;
+    std::vector<Promise> promises_;
+    std::vector<WeakElement<>> disabled_;
+    std::vector<WeakElement<>> hidden_;
+};
+
+// A kind of widget for the page. The maker is called many times, and should vary what it makes.
+struct RandomWidget {
+    using Maker = std::unique_ptr<UIElement> (*)(RandomPage& page);
+    RandomWidget(const char* name, Maker make);
+};
+
+// Works a page with every kind of widget of this program, or with those whose name begins with `only`. Gives
+// the first promise that was broken at a rest, or an empty text. The page itself promises that no timer runs
+// and that the cursor is the arrow.
+std::string run_random_input(unsigned seed, int steps, std::string_view only = {});

@@ -1,0 +1,20 @@
+#pragma once
+
+// The sheet shows widgets in all their states, for people to judge. A file adds its own picture with
+//
+//     const SheetSection section("buttons", 480, 300, show_buttons);
+
+#include "tests/test_window.h"
+#include "ui/core/elements/element.h"
+
+struct SheetSection {
+    // Fills the page: a column on the window's background, which is the window's root. It is called for a
+    // dark and a light theme, each at text sizes 12 and 20.
+    using Show = void (*)(TestWindow& test, UIElement& page);
+
+    // The size is that of the page at text size 12, and grows with the text.
+    SheetSection(const char* name, int width, int height, Show show);
+};
+
+// Appends a row that begins with a title, for the widgets that are added to it.
+UIElement& add_sheet_row(UIElement& page, std::string_view title);
