@@ -1,6 +1,9 @@
 #include "tests/plugin/scripted_editor.h"
 
+#include "tests/fake_file_dialog.h"
 #include "ui/core/editing/edit_options.h"
+#include "ui/dialogs/file_panel.h"
+#include "ui/dialogs/prompts.h"
 
 #include <X11/keysym.h>
 #include <filesystem>
@@ -241,7 +244,7 @@ TEST_F(ThreadsEditorWindow, AsksTheApplicationToCloseAWindowOfItsOwn)
 
 namespace {
 
-enum class Activity { drag, menu, edit, drag_out };
+enum class Activity { drag, menu, edit, drag_out, prompt, file_dialog };
 enum class Ending { closed, deleted, host_gone };
 
 class ThreadsEditorEnding : public ThreadsEditorWindow,
@@ -262,6 +265,14 @@ protected:
         case Activity::drag_out:
             window.DragFilesOut(file_message("/tmp/a.mid"));
             break;
+        case Activity::prompt:
+            EXPECT_EQ(prompt_text(window, "Name", "Verse"), "");
+            break;
+        case Activity::file_dialog:
+            UIFilePanel(UIFilePanel::Kind::open_file, "", "", "Open", [](UIFilePanel&) {
+                ADD_FAILURE();
+            }).Show(window);
+            break;
         }
         window.Root()->DeleteChild(&button);
         notes.Write("returned");
@@ -277,13 +288,18 @@ protected:
             XServer::Do("mouseup 1");
             return MenuArea().HasArea();
         case Activity::edit:
+        case Activity::prompt:
             XServer::Do("mouseup 1");
             return HasKeyboard(editor->window->GetNativeHandle());
         case Activity::drag_out:
             return eventually([&] { return host->IsSomethingDragged(); });
+        case Activity::file_dialog:
+            return eventually([&] { return file_dialog.IsRunning(); });
         }
         return false;
     }
+
+    FakeFileDialog file_dialog;
 };
 
 }
@@ -302,6 +318,7 @@ TEST_P(ThreadsEditorEnding, LeavesNothingBehind)
         XDestroyWindow(host->Connection(), host->Inner());
     XSync(host->Connection(), False);
     EXPECT_TRUE(notes.Get(activity == Activity::edit ? "cancelled " : "returned"));
+    EXPECT_TRUE(eventually([&] { return !file_dialog.IsRunning(); }));
     EXPECT_TRUE(
         eventually([&] { return !host->IsAnythingGrabbed(); })); // though the button may still be held
     if (ending != Ending::host_gone) {
@@ -321,5 +338,6 @@ TEST_P(ThreadsEditorEnding, LeavesNothingBehind)
 }
 
 INSTANTIATE_TEST_SUITE_P(Threads, ThreadsEditorEnding,
-    testing::Combine(testing::Values(Activity::drag, Activity::menu, Activity::edit, Activity::drag_out),
+    testing::Combine(testing::Values(Activity::drag, Activity::menu, Activity::edit, Activity::drag_out,
+                         Activity::prompt, Activity::file_dialog),
         testing::Values(Ending::closed, Ending::deleted, Ending::host_gone)));

@@ -55,7 +55,8 @@ uint32_t UIDropTarget::StripeColor() const
 {
     switch (drag_state_) {
     case DragState::accepted:
-        return accepted_stripe_color;
+        return accepted_stripe_color == bright_green ? color_for_theme(bright_green, 0xFF00A020)
+                                                     : accepted_stripe_color;
     case DragState::refused:
         return refused_stripe_color;
     default:
@@ -72,8 +73,8 @@ void UIDropTarget::DrawCaption(PBufferWindow& buffer, const PRect& inside)
     const float top = inside.top + std::max(centred_in(inside.Height(), height), -2.f);
 
     const PClipGuard clip(buffer, inside);
-    buffer_fill_rect(
-        buffer, FillMode::copy, theme_color(background_color), {left, top, left + width, top + height});
+    buffer_fill_rect(buffer, FillMode::copy, theme_color(background_color),
+        {left - 2, top, left + width + 2, top + height});
     caption_.SetColor(widget_color(*this, caption_color));
     caption_.Draw(buffer, left, top);
 }

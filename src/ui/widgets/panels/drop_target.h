@@ -9,6 +9,9 @@ class UIDropTarget : public UIElement {
 public:
     enum class DragState { none, accepted, refused };
 
+    // On a light window a darker green is drawn in its place.
+    static constexpr uint32_t bright_green = 0xFF44FF44;
+
     // It accepts files, and says "Drop MIDI".
     UIDropTarget();
 
@@ -36,7 +39,7 @@ public:
     uint32_t edge_color = UIColor::button_edge;
     uint32_t caption_color = UIColor::button_text;
     uint32_t idle_stripe_color = 0xFF999999;
-    uint32_t accepted_stripe_color = 0xFF44FF44;
+    uint32_t accepted_stripe_color = bright_green;
     uint32_t refused_stripe_color = 0xFFFF4444;
 
 private:

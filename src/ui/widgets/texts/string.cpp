@@ -96,8 +96,7 @@ void UIString::SetColor(uint32_t color)
 
 void UIString::UpdatePreferredSize()
 {
-    if (wrap_width != no_wrapping)
-        block_.SetWrapWidth(wrap_width == wrap_at_frame ? to_int(frame.Width()) : wrap_width);
+    block_.SetWrapWidth(wrap_width == wrap_at_frame ? to_int(frame.Width()) : wrap_width);
     const PPoint extent = text_extent(block_, height_);
     set_measured_size(
         *this, fixed_width != 0 ? fixed_width : extent.x, fixed_height != 0 ? fixed_height : extent.y);

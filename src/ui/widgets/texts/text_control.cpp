@@ -72,6 +72,7 @@ void UITextControl::BeginEditing()
 
 void UITextControl::OnEditFinished(const PString& text, bool accepted)
 {
+    was_accepted_ = accepted;
     if (accepted)
         value_.SetText(text);
     Invalidate();

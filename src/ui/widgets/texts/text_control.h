@@ -28,6 +28,7 @@ public:
 
     bool IsEditing() const;
     void BeginEditing();
+    bool WasAccepted() const { return was_accepted_; } // its last edit
 
     // Where the text stands, inside the border.
     PRect BoxRect();
@@ -54,4 +55,5 @@ private:
     PStyledText label_;
     PStyledText value_;
     float box_width_ = 10; // preferred
+    bool was_accepted_ = false;
 };

@@ -1,0 +1,196 @@
+#include "ui/dialogs/prompts.h"
+
+#include "framework/threads/async_runner.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/desktop/message_window.h"
+#include "ui/dialogs/bubbles.h"
+#include "ui/dialogs/dialog.h"
+#include "ui/dialogs/dialog_parts.h"
+#include "ui/widgets/texts/text_control.h"
+#include "ui/widgets/widget_helpers.h"
+
+#include <ranges>
+
+namespace {
+
+// A dialog that nobody waits for any more goes too.
+bool wait_until_closed(UIWindowBase& window, LayerId layer)
+{
+    const bool was_answered = layer != LayerId::none && window.WaitForLayer(layer);
+    window.RemoveLayer(layer);
+    return was_answered;
+}
+
+struct Typed {
+    PString text;
+    bool is_accepted = false;
+};
+
+Typed prompt(UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
+{
+    auto column = std::make_unique<UIElement>(LayoutKind::vertical);
+    column->SetSizeLimits(100, 3000, 15, 1500);
+    auto* field = column->Add<UITextControl>(static_cast<int>(PFontEngine::Instance().ScaledFontSize(10)));
+    field->SetText(first_text);
+    field->on_finished = [&window](
+                             UITextControl& self) { window.RemoveLayer(window.FindLayerContaining(&self)); };
+    column->Add<UIString>("Press Enter or Esc to finish editing")->alpha_override = 0x80;
+
+    Typed typed;
+    const LayerId id = show_dialog(window, std::move(column), {.title = title, .target = target});
+    if (Layer* layer = window.GetLayer(id))
+        layer->on_close = [&typed, field] { typed = {field->GetText(), field->WasAccepted()}; };
+    return wait_until_closed(window, id) ? typed : Typed();
+}
+
+struct Choice {
+    const char* label;
+    Answer answer;
+};
+
+// Enter takes the first choice, Escape the last.
+struct Question {
+    std::string_view title;
+    std::string_view text;
+    std::vector<Choice> choices;
+    MessageKind kind = MessageKind::information;
+};
+
+// Wrapped to a width that reads well, and cut off where it would push the buttons out of the window.
+void add_question_text(UIElement& panel, std::string_view text, const PRect& room)
+{
+    PFontEngine& fonts = PFontEngine::Instance();
+    const float width = std::min(fonts.ScaledFontSize(32), room.Width() - 2 * panel.padding.Horizontal());
+    const float height = std::max(room.Height() - 5 * fonts.GetLineHeight(), fonts.GetLineHeight());
+
+    UIElement* holder = panel.Add(LayoutKind::vertical);
+    holder->AddFlags(element_flag::clips_children);
+    holder->SetSizeLimits(1, room.Width(), 1, height);
+    UIString* words = holder->Add<UIString>(text);
+    words->SetPlain(true);
+    keep_within_width(*words, width);
+}
+
+// A clear root as large as the window, with its child in the middle. No pointer gets past it, not even to the
+// dialog from which the question came.
+class Centring final : public UIElement {
+public:
+    Centring(std::unique_ptr<UIElement> child, const PRect& bounds) : UIElement(bounds, {}, 0)
+    {
+        layout_kind = LayoutKind::custom;
+        AddChild(std::move(child));
+    }
+
+    bool LayoutChildren(float width, float height) override
+    {
+        const PPoint corner = corner_for_centring(*ChildAt(0), {0, 0, width, height});
+        ChildAt(0)->MoveTo(corner.x, corner.y, Redraw::no);
+        return false;
+    }
+};
+
+using AnswerCall = std::function<void(Answer)>;
+
+std::unique_ptr<UIElement> make_question_panel(
+    const Question& question, const PRect& room, const AnswerCall& answer)
+{
+    std::unique_ptr<UIBubbleLayer> panel = make_dialog_panel(escape_markup(question.title));
+    if (question.kind == MessageKind::error)
+        panel->body.edge_color = message_look::error.fill;
+    add_question_text(*panel, question.text, room);
+    UIElement& row = add_button_row(*panel);
+    for (const Choice& choice : question.choices | std::views::reverse)
+        add_dialog_button(row, choice.label, [answer, choice](UIButton&) { answer(choice.answer); });
+    fit_to_content(*panel, room);
+    return panel;
+}
+
+// The keyboard is borrowed until the last layer that listens to keys has gone.
+void answer_by_keys(UIWindowBase& window, Layer& layer, const Question& question, const AnswerCall& answer)
+{
+    layer.on_key = [answer, first = question.choices.front(), last = question.choices.back()](
+                       const KeyEvent& key) {
+        if (key.key != NamedKey::enter && key.key != NamedKey::escape)
+            return false;
+        answer(key.key == NamedKey::enter ? first.answer : last.answer);
+        return true;
+    };
+    layer.on_close = [&window] {
+        auto listens = [&](LayerId other) { return window.GetLayer(other)->on_key != nullptr; };
+        if (std::ranges::none_of(window.Layers(), listens))
+            window.SetKeyboardCapture(false);
+    };
+    window.SetKeyboardCapture(true);
+}
+
+// Shared with the dialog, which may outlive its caller.
+struct OpenQuestion {
+    LayerId layer = LayerId::none;
+    Answer answer = Answer::none;
+};
+
+std::shared_ptr<OpenQuestion> show_question(UIWindowBase& window, const Question& question)
+{
+    const auto open = std::make_shared<OpenQuestion>();
+    const AnswerCall answer = [&window, open](Answer given) {
+        open->answer = given;
+        window.RemoveLayer(open->layer);
+    };
+    auto root = std::make_unique<Centring>(
+        make_question_panel(question, room_for_bubbles(window), answer), window.GetPixelBounds());
+
+    window.EndTextEditing(UIWindowBase::EditEnd::accept); // its box would keep the keys
+    open->layer = window.AddLayer(std::move(root), {.flags = window_cover, .group = 0});
+    if (Layer* layer = window.GetLayer(open->layer))
+        answer_by_keys(window, *layer, question, answer);
+    return open;
+}
+
+Answer ask(UIWindowBase& window, const Question& question)
+{
+    if (window.IsHidden())
+        return Answer::none;
+    const std::shared_ptr<OpenQuestion> open = show_question(window, question);
+    return wait_until_closed(window, open->layer) ? open->answer : Answer::none;
+}
+
+}
+
+PString prompt_text(
+    UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
+{
+    return prompt(window, title, first_text, target).text;
+}
+
+std::optional<PString> prompt_accepted_text(
+    UIWindowBase& window, std::string_view title, const PString& first_text)
+{
+    const Typed typed = prompt(window, title, first_text, {});
+    return typed.is_accepted ? std::optional(typed.text) : std::nullopt;
+}
+
+Answer ask_ok_cancel(UIWindowBase& window, std::string_view title, std::string_view text)
+{
+    return ask(window, {title, text, {{"OK", Answer::ok}, {"Cancel", Answer::cancel}}});
+}
+
+Answer ask_yes_no(UIWindowBase& window, std::string_view title, std::string_view text)
+{
+    return ask(window, {title, text, {{"Yes", Answer::yes}, {"No", Answer::no}}});
+}
+
+Answer ask_yes_no_cancel(UIWindowBase& window, std::string_view title, std::string_view text)
+{
+    return ask(window, {title, text, {{"Yes", Answer::yes}, {"No", Answer::no}, {"Cancel", Answer::cancel}}});
+}
+
+void show_message_box(UIWindowBase& window, std::string_view title, std::string_view text, MessageKind kind)
+{
+    if (window.IsHidden()) {
+        run_async(
+            [title = std::string(title), text = std::string(text)] { show_message_window(title, text); });
+        return;
+    }
+    window.WaitForLayer(show_question(window, {title, text, {{"OK", Answer::ok}}, kind})->layer);
+    window.SetCursor(CursorKind::arrow);
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "tests/test_window.h"
+#include "tests/ui/paint/canvas.h"
+#include "ui/core/elements/element.h"
+#include "ui/paint/theme/color_manager.h"
+
+#include <cstdio>
+
+// A place on a sheet, which shows a window of that size.
+struct Scene {
+    int left, top, width, height;
+    void (*show)(TestWindow& test);
+};
+
+namespace scene_sheet {
+
+struct Background : UIElement {
+    Background() : UIElement(element_flag::draws) { }
+    void Draw(PBufferWindow& buffer) override
+    {
+        buffer_fill_rect(
+            buffer, FillMode::copy, UIColorManager::Instance().GetColor(UIColor::window_background), frame);
+    }
+};
+
+struct Picture : UIElement {
+    explicit Picture(const PBufferWindow& source) : UIElement(element_flag::draws), pixels(source) { }
+    void Draw(PBufferWindow& buffer) override { buffer_blit(buffer, pixels, FillMode::copy, frame); }
+
+    PBufferWindow pixels;
+};
+
+inline void paint_scene(const Scene& scene, const char* theme, Canvas& sheet, int theme_top)
+{
+    TestWindow test(scene.width, scene.height);
+    UIColorManager::Instance().ApplyBuiltInTheme(theme);
+    test.Window().SetRootElement(std::make_unique<Background>());
+    scene.show(test);
+    test.Settle();
+    for (int y = 0; y < scene.height; ++y) {
+        for (int x = 0; x < scene.width; ++x)
+            sheet.pixels[static_cast<size_t>(
+                (theme_top + scene.top + y) * sheet.view.width + scene.left + x)] = test.Pixel(x, y);
+    }
+}
+
+}
+
+// The whole program of a sheet: paints the scenes in a dark theme, and below that in a light one.
+inline int run_scene_sheet(std::span<const Scene> scenes, int count, char** arguments)
+{
+    if (count != 2) {
+        std::fprintf(stderr, "usage: %s sheet.png\n", arguments[0]);
+        return 2;
+    }
+    int width = 0;
+    int height = 0;
+    for (const Scene& scene : scenes) {
+        width = std::max(width, scene.left + scene.width);
+        height = std::max(height, scene.top + scene.height);
+    }
+    Canvas sheet(width, 2 * height);
+    for (const Scene& scene : scenes) {
+        scene_sheet::paint_scene(scene, "Dark V5", sheet, 0);
+        scene_sheet::paint_scene(scene, "OS Y Light", sheet, height);
+    }
+    TestWindow whole(sheet.view.width, sheet.view.height);
+    whole.Window().SetRootElement(std::make_unique<scene_sheet::Picture>(sheet.view));
+    whole.SavePicture(arguments[1]);
+    return 0;
+}
