@@ -120,8 +120,10 @@ void UITabGroup::LayoutAll(const PRect& area)
 
 bool UITabGroup::LayoutChildren(float width, float height)
 {
+    // With another number of rows the group has other limits, which its parent must hear of.
+    const int measured_rows = rows_;
     LayoutAll({frame.left, frame.top, frame.left + width, frame.top + height});
-    return false;
+    return rows_ != measured_rows;
 }
 
 void UITabGroup::ComputeNaturalSize()

@@ -72,6 +72,7 @@ void UIString::SetPlain(bool is_plain)
 
 void UIString::ContentChanged()
 {
+    is_laid_out_ = false;
     Invalidate();
     if (!HasFlag(element_flag::size_follows_content))
         return;
@@ -104,7 +105,7 @@ void UIString::UpdatePreferredSize()
 
 void UIString::ComputeNaturalSize()
 {
-    const bool is_first = preferred_width < 0;
+    const bool is_first = preferred_width < 0 || !is_laid_out_;
     block_.SetWrapWidth(to_int(is_first ? std::max(frame.Width(), first_wrap_width) : frame.Width()));
     const PPoint extent = text_extent(block_, height_);
     preferred_width = extent.x;
@@ -114,6 +115,7 @@ void UIString::ComputeNaturalSize()
 
 bool UIString::LayoutChildren(float width, float)
 {
+    is_laid_out_ = true;
     block_.SetWrapWidth(to_int(width));
     return false;
 }

@@ -18,8 +18,8 @@ constexpr uint32_t default_hover_color = 0xFF9BC0FF;
 // itself to its text.
 //
 // It lets the pointer through. For the hover colour and the callbacks its owner adds
-// element_flag::takes_hover and takes_presses. With LayoutKind::custom it wraps to the width that its box
-// gives it.
+// element_flag::takes_hover and takes_presses. With LayoutKind::custom, and a size mode and limits that let
+// it shrink, it wraps to the width that its box gives it.
 class UIString : public UIElement {
 public:
     enum class Align { left, center, right };
@@ -89,4 +89,5 @@ private:
     uint32_t color_;
     TextHeight height_;
     bool is_hovered_ = false;
+    bool is_laid_out_ = false; // the frame was given to this text, not to an earlier one
 };

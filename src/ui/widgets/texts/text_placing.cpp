@@ -20,7 +20,7 @@ PPoint text_extent(PStyledText& text, TextHeight height)
 PRect scrolled_frame(const UIElement& element)
 {
     const ui_scroll_info* scroll = element.SourceScrollInfo();
-    if (!scroll)
+    if (!scroll || element.HasFlag(element_flag::scroll_places_content))
         return element.frame;
     return element.frame.MovedBy(
         -std::floor(scroll->offset.x + 0.499f), -std::floor(scroll->offset.y + 0.499f));

@@ -10,7 +10,7 @@ float text_top(const PStyledText& text, TextHeight height);
 // The width and the height that the element needs.
 PPoint text_extent(PStyledText& text, TextHeight height);
 
-// The element's frame, moved by the offsets that it scrolls with.
+// The element's frame, moved by the offsets that it scrolls with, unless a scroll group has moved it already.
 PRect scrolled_frame(const UIElement& element);
 
 // `hover_color` as it is drawn in the present theme.
