@@ -314,6 +314,26 @@ int PMessage::IndexOfData(std::string_view name, uint32_t type, int index) const
     return -1;
 }
 
+std::vector<std::span<const uint8_t>> PMessage::FindAllData(std::string_view name, uint32_t type) const
+{
+    std::vector<std::span<const uint8_t>> values;
+    for (const Field& field : fields_) {
+        if ((type == any_type || field.type == type) && field.Name() == name)
+            values.push_back(field.Bytes());
+    }
+    return values;
+}
+
+std::vector<const void*> PMessage::FindPointers(std::string_view name) const
+{
+    std::vector<const void*> pointers;
+    for (std::span<const uint8_t> bytes : FindAllData(name, fourcc("PNTR"))) {
+        if (bytes.size() == sizeof(const void*))
+            std::memcpy(&pointers.emplace_back(), bytes.data(), bytes.size());
+    }
+    return pointers;
+}
+
 int PMessage::CountData(std::string_view name) const
 {
     return static_cast<int>(std::ranges::count(fields_, name, &Field::Name));

@@ -131,6 +131,10 @@ public:
     int IndexOfData(std::string_view name, uint32_t type, int index = 0) const; // among all values, or -1
     int CountData(std::string_view name) const;
 
+    // All values of this name and type, in one walk: asking by index begins at the first value each time.
+    std::vector<std::span<const uint8_t>> FindAllData(std::string_view name, uint32_t type) const;
+    std::vector<const void*> FindPointers(std::string_view name) const;
+
     // Reading a value that may be missing
 
     bool FindBool(std::string_view name) const { return Get<uint8_t>(name, fourcc("BOOL")) != 0; }

@@ -8,6 +8,13 @@
 #include <algorithm>
 #include <cmath>
 
+void pass_wheel_upwards(UIElement& element)
+{
+    element.AddFlags(element_flag::passes_wheel);
+    for (UIElement* child : element.VisibleChildren())
+        pass_wheel_upwards(*child);
+}
+
 uint32_t theme_color(uint32_t id)
 {
     return UIColorManager::Instance().GetColor(id);

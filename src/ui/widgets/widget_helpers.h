@@ -20,6 +20,10 @@ bool call_and_survive(UIElement& widget, const Callback& callback, Arguments&&..
     return !in_use.WasDeleted();
 }
 
+// For what lies in something that scrolls: the wheel goes on to the parent from each element that has no use
+// for it.
+void pass_wheel_upwards(UIElement& element);
+
 // Colours
 
 // What an id of UIColor stands for now. Plain colours, and numbers below 256, come back as they are.

@@ -110,6 +110,19 @@ TEST(Message, KeepsPointersWhole)
     EXPECT_EQ(found, &target);
 }
 
+TEST(Message, GivesAllValuesOfANameInTheirOrder)
+{
+    const int rows[2] = {};
+    PMessage message;
+    message.AddPointer("row", &rows[1]);
+    message.AddInt32("row", 7);
+    message.AddPointer("other", rows);
+    message.AddData("row", fourcc("PNTR"), 3, "cut");
+    message.AddPointer("row", &rows[0]);
+    EXPECT_EQ(message.FindPointers("row"), (std::vector<const void*>{&rows[1], &rows[0]}));
+    EXPECT_EQ(message.FindAllData("row", fourcc("ANYT")).size(), 4u);
+}
+
 TEST(Message, CopiesAreIndependentAndShareLongValues)
 {
     PMessage message = settings();

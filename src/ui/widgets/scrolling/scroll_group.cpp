@@ -47,13 +47,6 @@ void place(UIElement& element, const PRect& rect)
 }
 
 // Or the wheel would die whenever a button slides under the pointer. Who uses the wheel keeps it anyway.
-void pass_wheel_upwards(UIElement& element)
-{
-    element.AddFlags(element_flag::passes_wheel);
-    for (UIElement* child : element.VisibleChildren())
-        pass_wheel_upwards(*child);
-}
-
 } // namespace
 
 UIScrollGroup::UIScrollGroup(ScrollGroupFlags flags, std::string_view name, HorizontalBar horizontal,
