@@ -1,6 +1,10 @@
 #include "tests/plugin/scripted_editor.h"
 
 #include "platform/clock.h"
+#include "tests/fake_file_dialog.h"
+#include "ui/core/editing/edit_options.h"
+#include "ui/dialogs/file_panel.h"
+#include "ui/dialogs/prompts.h"
 
 #include <benchmark/benchmark.h>
 
@@ -28,29 +32,76 @@ void show_a_press(benchmark::State& state)
 }
 BENCHMARK(show_a_press)->Name("Editor/PressToScreen")->Unit(benchmark::kMillisecond)->UseRealTime();
 
-void delete_under_a_menu(benchmark::State& state)
+// Each keeps the window busy from a press on.
+void drag(UIWindowBase& window, ColorPatch&)
 {
+    window.TrackMouseWhileDown([](PPoint) {});
+}
+
+void menu(UIWindowBase& window, ColorPatch&)
+{
+    UIPopUp items;
+    items.AddItem("One");
+    window.ShowPopupMenu(300, 200, items);
+}
+
+void edit(UIWindowBase& window, ColorPatch& button)
+{
+    window.BeginTextEditing("Verse", {}, button.frame, nullptr, nullptr, &button);
+}
+
+void prompt(UIWindowBase& window, ColorPatch&)
+{
+    prompt_text(window, "Name", "Verse");
+}
+
+void drag_out(UIWindowBase& window, ColorPatch&)
+{
+    PMessage files(UIWindowBase::dropped_files);
+    files.AddCString("file", "verse.mid");
+    window.DragFilesOut(files);
+}
+
+void file_dialog(UIWindowBase& window, ColorPatch&)
+{
+    UIFilePanel(UIFilePanel::Kind::open_file, "", "", "Open", [](UIFilePanel&) {}).Show(window);
+}
+
+// How long a host waits that deletes the plug-in while the user is at work in it.
+void delete_editor_during(benchmark::State& state, const ScriptedEditor::Press& activity)
+{
+    constexpr std::chrono::milliseconds time_to_appear(100);
     XServer::Start();
     HostWindow host(400, 300);
     for (auto _ : state) {
+        FakeFileDialog desktops_dialog;
+        Notes notes;
         std::optional<ScriptedEditor> editor(
-            std::in_place, host.Inner(), [](UIWindowBase& window, ColorPatch&) {
-                UIPopUp menu;
-                menu.AddItem("One");
-                window.ShowPopupMenu(300, 200, menu);
+            std::in_place, host.Inner(), [&](UIWindowBase& window, ColorPatch& button) {
+                notes.Write("pressed");
+                activity(window, button);
             });
         eventually([&] { return host.Pixel(305, 205) == ScriptedEditor::ground; });
-        host.PressButton(Button1, 0);
-        eventually([&] { return host.Pixel(305, 205) != ScriptedEditor::ground; });
+        XServer::Do(HostWindow::PointerTo(20, 20) + " mousedown 1");
+        if (!notes.Get("pressed"))
+            state.SkipWithError("the press didn't arrive");
+        std::this_thread::sleep_for(time_to_appear);
         int64_t start_us = platform::steady_us();
         editor.reset();
         state.SetIterationTime(seconds_since(start_us));
+        XServer::Do("mouseup 1");
     }
 }
-BENCHMARK(delete_under_a_menu)
-    ->Name("Editor/DeleteUnderAMenu")
-    ->Unit(benchmark::kMillisecond)
-    ->UseManualTime()
-    ->Iterations(20);
+
+void timed_by_hand(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);
+}
+BENCHMARK_CAPTURE(delete_editor_during, drag, drag)->Apply(timed_by_hand);
+BENCHMARK_CAPTURE(delete_editor_during, menu, menu)->Apply(timed_by_hand);
+BENCHMARK_CAPTURE(delete_editor_during, edit, edit)->Apply(timed_by_hand);
+BENCHMARK_CAPTURE(delete_editor_during, prompt, prompt)->Apply(timed_by_hand);
+BENCHMARK_CAPTURE(delete_editor_during, drag_out, drag_out)->Apply(timed_by_hand);
+BENCHMARK_CAPTURE(delete_editor_during, file_dialog, file_dialog)->Apply(timed_by_hand);
 
 }

@@ -119,6 +119,7 @@ TEST_F(ThreadsEditorWindow, ShowsAMenuThatIsTallerThanThePlugIn)
     XServer::Do(at(320, static_cast<int>(menu.bottom - 1.6f * row_height)) + " click 1");
     EXPECT_TRUE(notes.Get("Row 22"));
     EXPECT_TRUE(Shows(302, 350, desktop));
+    EXPECT_TRUE(Shows(302, 250, ScriptedEditor::ground));
 
     // By keys alone, wherever the pointer is.
     XServer::Do(onto_button + " click 1");
@@ -126,6 +127,7 @@ TEST_F(ThreadsEditorWindow, ShowsAMenuThatIsTallerThanThePlugIn)
     XServer::Do("mousemove 5 5 key Up key Up key Up key Return");
     EXPECT_TRUE(notes.Get("Row 21"));
     EXPECT_TRUE(Shows(302, 350, desktop));
+    EXPECT_TRUE(Shows(302, 250, ScriptedEditor::ground));
 
     // A press beside it only closes it.
     XServer::Do(onto_button + " click 1");
@@ -195,7 +197,7 @@ TEST_F(ThreadsEditorWindow, DropsADraggedFileOnItsOwnTarget)
     XServer::Do(at(150, 150) + " mouseup 1");
     EXPECT_TRUE(notes.Get("taken"));
     EXPECT_TRUE(notes.Get("/tmp/für.mid"));
-    EXPECT_FALSE(host->IsAnythingGrabbed());
+    EXPECT_TRUE(eventually([&] { return !host->IsAnythingGrabbed(); }));
     EXPECT_EQ(host->KeyboardOwner(), host->Outer());
 }
 
@@ -240,6 +242,16 @@ TEST_F(ThreadsEditorWindow, AsksTheApplicationToCloseAWindowOfItsOwn)
     host->AskToClose(editor->window->GetNativeHandle());
     EXPECT_TRUE(notes.Get("close"));
     editor->Do([&](UIWindowBase& window) { EXPECT_EQ(window.Root()->CountChildren(), 1); });
+}
+
+TEST_F(ThreadsEditorWindow, GivesUpAnEditWhenAWindowOfItsOwnIsHidden)
+{
+    editor.emplace(0, nullptr);
+    editor->Do([&](UIWindowBase& window) {
+        BeginEdit(window, *window.Root());
+        window.Hide();
+    });
+    EXPECT_TRUE(notes.Get("cancelled "));
 }
 
 namespace {
@@ -322,7 +334,7 @@ TEST_P(ThreadsEditorEnding, LeavesNothingBehind)
     EXPECT_TRUE(
         eventually([&] { return !host->IsAnythingGrabbed(); })); // though the button may still be held
     if (ending != Ending::host_gone) {
-        EXPECT_EQ(host->KeyboardOwner(), host->Outer());
+        EXPECT_TRUE(HasKeyboard(host->Outer()));
         EXPECT_TRUE(Shows(302, 250, 0x800000));
     }
     XServer::Do("mouseup 1");

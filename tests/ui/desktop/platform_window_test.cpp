@@ -93,7 +93,7 @@ TEST_F(ThreadsPlatformWindow, LeavesKeysThatItDoesNotUseToTheHost)
     EXPECT_TRUE(client.Saw("key 32 32 ' ' 0"));
     EXPECT_TRUE(client.Saw("key 4101 0 '' 0"));
     EXPECT_TRUE(client.Saw("key 65 97 'A' 1"));
-    client.WaitForFrames(3);
+    eventually([&] { return host->Keys().size() >= 6; });
 
     int space = host->KeyCode(XK_space);
     int f5 = host->KeyCode(XK_F5);
@@ -123,14 +123,14 @@ TEST_F(ThreadsPlatformWindow, BorrowsTheKeyboardWhileTextIsEdited)
     EXPECT_TRUE(client.Saw("key 88 120 'x' 0"));
 
     window->ReturnKeyboard();
-    client.WaitForFrames(2);
-    EXPECT_EQ(host->KeyboardOwner(), host->Outer());
+    EXPECT_TRUE(eventually([&] { return host->KeyboardOwner() == host->Outer(); }));
     XServer::Do("key x");
     EXPECT_EQ(host->Keys().size(), 4u);
 
     window->TakeKeyboard();
+    EXPECT_TRUE(eventually([&] { return host->KeyboardOwner() == window->Handle(); }));
     window.reset();
-    EXPECT_EQ(host->KeyboardOwner(), host->Outer());
+    EXPECT_TRUE(eventually([&] { return host->KeyboardOwner() == host->Outer(); }));
 }
 
 TEST_F(ThreadsPlatformWindow, GivesKeysBackLater)

@@ -26,6 +26,7 @@ static void provoke_error(Display* display)
 TEST(X11Errors, KeepsOurErrorsFromTheHostAndGivesItItsOwn)
 {
     XServer::Start();
+    host_errors = 0;
     Display* ours = XOpenDisplay(nullptr);
     Display* host = XOpenDisplay(nullptr);
     XErrorHandler original = XSetErrorHandler(count_error);

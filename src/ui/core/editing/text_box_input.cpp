@@ -141,6 +141,7 @@ void FloatingTextControl::Paste()
                 return;
             FloatingTextControl& box = **self.lock();
             box.buffer_.Insert(text);
+            box.column_.reset();
             box.BreakLines();
             box.ShowCaret();
             box.ReportKey(paste_character);

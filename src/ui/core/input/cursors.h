@@ -13,6 +13,9 @@ inline void ui_set_cursor(CursorKind kind, UIWindowBase* window)
 // Takes the last change back: for the end of a drag that had a cursor of its own.
 inline void ui_refresh_cursor(UIWindowBase* window)
 {
-    if (window)
-        window->SetCursor(window->GetPreviousCursor());
+    if (!window)
+        return;
+    const CursorKind before = window->GetPreviousCursor();
+    window->SetCursor(before);
+    window->SetCursor(before); // now it is the previous one too: another call doesn't bring the drag's back
 }

@@ -220,7 +220,7 @@ void UIWindowSDL::Hide()
 {
     if (IsEmbedded())
         return;
-    QueueUICall([this] { EndTextEditing(EditEnd::accept); });
+    QueueUICall([this] { EndTextEditing(EditEnd::cancel); });
     Tell(&PlatformWindow::Hide);
 }
 

@@ -241,6 +241,8 @@ constexpr ThemeColor os_y_light[] = {
     {slider_range, lighter(selection_active, 130)},
     {list_selection_active, 0xFF0567D6},
     {list_text_on_active, 0xFFFFFFFF},
+    {menu_selected, list_selection_active},
+    {menu_selected_text, list_text_on_active},
 };
 
 constexpr Theme dark_theme(std::string_view name, std::span<const ThemeColor> own)

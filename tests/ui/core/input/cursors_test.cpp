@@ -14,4 +14,6 @@ TEST(Cursors, EachWindowTakesItsOwnLastChangeBack)
     ui_refresh_cursor(&first.Window());
     EXPECT_EQ(first.desktop.cursor, CursorKind::pencil);
     EXPECT_EQ(second.desktop.cursor, CursorKind::eraser);
+    ui_refresh_cursor(&first.Window());
+    EXPECT_EQ(first.desktop.cursor, CursorKind::pencil);
 }
