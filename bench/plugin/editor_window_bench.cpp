@@ -7,6 +7,7 @@
 #include "ui/dialogs/prompts.h"
 
 #include <benchmark/benchmark.h>
+#include <ctime>
 
 namespace {
 
@@ -14,6 +15,22 @@ double seconds_since(int64_t start_us)
 {
     return static_cast<double>(platform::steady_us() - start_us) / 1e6;
 }
+
+// All that the process computes in the time of one frame, while nothing happens in an open editor.
+void stay_idle(benchmark::State& state)
+{
+    XServer::Start();
+    HostWindow host(400, 300);
+    ScriptedEditor editor(host.Inner(), nullptr);
+    eventually([&] { return host.Pixel(300, 200) == ScriptedEditor::ground; });
+    constexpr int frames = 30;
+    for (auto _ : state) {
+        const std::clock_t start = std::clock();
+        std::this_thread::sleep_for(frames * std::chrono::milliseconds(17));
+        state.SetIterationTime(static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / frames);
+    }
+}
+BENCHMARK(stay_idle)->Name("Editor/IdleFrame")->Unit(benchmark::kMicrosecond)->UseManualTime()->Iterations(3);
 
 // From the X server's press to its pixels, through the input worker and a frame.
 void show_a_press(benchmark::State& state)

@@ -31,6 +31,22 @@ int count_our_threads()
     return count;
 }
 
+// How often the window's own threads have gone to sleep, all together.
+long count_naps_of_window_threads()
+{
+    constexpr std::string_view field = "voluntary_ctxt_switches:";
+    long count = 0;
+    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::ifstream status(task.path() / "status");
+        std::string line;
+        if (!std::getline(status, line) || !line.starts_with("Name:\twindow"))
+            continue;
+        while (std::getline(status, line))
+            count += line.starts_with(field) ? std::stol(line.substr(field.size())) : 0;
+    }
+    return count;
+}
+
 PMessage file_message(const char* path)
 {
     PMessage message(UIWindowBase::dropped_files);
@@ -177,6 +193,17 @@ TEST_F(ThreadsEditorWindow, GivesTheHostTheKeysThatNobodyUses)
     XServer::Do(at(300, 200) + " key a space a");
     const int space = host->KeyCode(XK_space);
     EXPECT_TRUE(eventually([&] { return host->Keys() == std::vector{space, -space}; }));
+}
+
+TEST_F(ThreadsEditorWindow, WakesNoThreadOfTheWindowWhileNothingHappens)
+{
+    Open({});
+    EXPECT_TRUE(eventually([] {
+        constexpr std::chrono::milliseconds many_frames(200);
+        const long naps = count_naps_of_window_threads();
+        std::this_thread::sleep_for(many_frames);
+        return naps > 0 && count_naps_of_window_threads() == naps;
+    }));
 }
 
 TEST_F(ThreadsEditorWindow, DropsADraggedFileOnItsOwnTarget)

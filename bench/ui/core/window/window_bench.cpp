@@ -34,16 +34,6 @@ void fill(TestWindow& test)
     test.Settle();
 }
 
-// Beside the frame itself, the test window gives up its lock and takes it again.
-void IdleFrame(benchmark::State& state)
-{
-    TestWindow test(1000, 600);
-    fill(test);
-    for (auto _ : state)
-        test.Settle();
-}
-BENCHMARK(IdleFrame)->Unit(benchmark::kMicrosecond);
-
 void PaintAllWithDialog(benchmark::State& state)
 {
     TestWindow test(1000, 600);
