@@ -152,11 +152,17 @@ UIMenuItem* UIPopUp::FindCommand(int command_id) const
 
 UIMenuItem* UIPopUp::Choose(UIMenuItem* item)
 {
-    if (item && item->handler) {
-        item->handler(item);
+    if (!item)
+        return nullptr;
+    // A handler may make the items anew, and so delete the chosen one and itself.
+    if (const UIMenuItem::Handler own = item->handler) {
+        own(item);
         return nullptr;
     }
-    if (item && handler)
-        handler(item);
-    return item;
+    const UIMenuItem::Handler common = handler;
+    if (!common)
+        return item;
+    const int command_id = item->command_id;
+    common(item);
+    return FindCommand(command_id);
 }

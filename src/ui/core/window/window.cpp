@@ -148,6 +148,14 @@ void UIWindowBase::PostCall(std::function<void()> call)
     parts_->queue.PostCall(std::move(call));
 }
 
+void UIWindowBase::PostInputCall(std::function<void()> call)
+{
+    parts_->input_worker.Post([this, call = std::move(call)] {
+        if (!parts_->life.IsQuitting())
+            call();
+    });
+}
+
 std::unique_ptr<UIElement> UIWindowBase::SetRootElement(std::unique_ptr<UIElement> root, RootSize size)
 {
     return parts_->life.IsQuitting() ? nullptr : parts_->layout.SetRoot(std::move(root), size);

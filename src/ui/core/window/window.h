@@ -97,6 +97,9 @@ public:
     // On the looper, like a message: it may wait and call the context.
     void PostCall(std::function<void()> call);
 
+    // The same on the input worker, behind the press that is being handled.
+    void PostInputCall(std::function<void()> call);
+
     // Elements
 
     // Gives back the root that it replaces. The new one gets the window's size, unless the window is to ask

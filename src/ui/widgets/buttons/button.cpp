@@ -68,11 +68,12 @@ void UIButton::StoreValue(int value)
         Invalidate();
 }
 
-void UIButton::SetLabel(std::string_view label)
+void UIButton::ReplaceLabel(std::string_view label, bool is_plain)
 {
-    if (label_.Text() == label)
+    if (label_.Text() == label && label_.IsPlain() == is_plain)
         return;
     label_.SetText(label);
+    label_.SetPlain(is_plain);
     ContentChanged();
 }
 
@@ -103,6 +104,7 @@ void UIButton::SetFont(std::shared_ptr<PFont> font)
 
 void UIButton::SetPlain(bool is_plain)
 {
+    is_plain_ = is_plain;
     label_.SetPlain(is_plain);
     second_text_.SetPlain(is_plain);
     ContentChanged();

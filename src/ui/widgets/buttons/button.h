@@ -104,7 +104,7 @@ public:
 
     const PString& GetLabel() const { return label_.Text(); }
     const PFont& LabelFont() const { return label_.Font(); }
-    void SetLabel(std::string_view label);
+    void SetLabel(std::string_view label) { ReplaceLabel(label, is_plain_); }
 
     const PString& GetSecondText() const { return second_text_.Text(); }
     void SetSecondText(std::string_view text); // the behaviour says where it stands
@@ -175,6 +175,9 @@ public:
     void OnDetachedFromWindow() override;
 
 protected:
+    // Brackets are text in this label, whatever SetPlain has said.
+    void SetPlainLabel(std::string_view label) { ReplaceLabel(label, true); }
+
     enum class Arrow { none, upper, lower };
     Arrow arrow_highlight = Arrow::none; // of ButtonStyle::spinner
 
@@ -203,6 +206,7 @@ private:
             SetValue(*variable);
     }
     void StoreValue(int value);
+    void ReplaceLabel(std::string_view label, bool is_plain);
     void ContentChanged();
 
     void ClearRadioGroup();
@@ -235,6 +239,7 @@ private:
     FittedText second_text_;
     std::vector<CornerText> corner_texts_;
     std::shared_ptr<PFont> font_; // null follows the system font
+    bool is_plain_ = false;
 
     // The content box as last measured, from the frame's corner. A size of 0 reaches the frame's edge.
     PPoint box_offset_;

@@ -132,6 +132,17 @@ private:
         if (button_.disabled_background)
             colors_.fill = theme_color(*button_.disabled_background);
         colors_.icon_alpha = button_.disabled_icon ? 255 : 128;
+        if (is_on_ && button_.has_frame && !button_.IsBox())
+            KeepDimmedTextLegible();
+    }
+
+    // A dimmed fill lets the window shine through: dark letters for a bright accent may get lost on it.
+    void KeepDimmedTextLegible()
+    {
+        const uint32_t ground = blend_color(theme_color(UIColor::window_background), colors_.fill);
+        const uint32_t off_text = dimmed_color(button_, theme_color(UIColor::button_text));
+        if (contrast(off_text, ground) > contrast(colors_.text, ground))
+            colors_.text = off_text;
     }
 
     RoundCorners Corners() const
@@ -175,7 +186,7 @@ private:
         if (is_hovered_ && !is_on_)
             paint_control_frame(buffer_,
                 {.fill = theme_color(UIColor::button_hover), .radius = static_cast<int>(side)},
-                box_.InsetBy(1, 1));
+                box_.InsetBy(std::floor(side / 8), std::floor(side / 8)));
         draw_icon(buffer_, is_on_ ? on_icon : fourcc("ch0O"), is_on_ ? colors_.fill : colors_.text, side,
             {box_.left, box_.top});
 
@@ -367,8 +378,13 @@ private:
         if (button_.Has(hover_marker) && is_hovered_)
             PaintHoverMarker();
         if (button_.Has(first_segment | middle_segment) && !button_.Has(last_segment))
-            buffer_fill_rect(buffer_, FillMode::blend, color_for_theme(0x30FFFFFF, 0x30000000),
+            buffer_fill_rect(buffer_, FillMode::blend, DividerColor(),
                 {box_.right - 1, box_.top + 1, box_.right, box_.bottom - 1});
+    }
+
+    uint32_t DividerColor() const
+    {
+        return with_alpha(color_for_theme(0xFFFFFF, 0x000000), button_.IsEnabled() ? 0x30 : 0x10);
     }
 
     // A bar along the bottom tells it from the state that is only on.

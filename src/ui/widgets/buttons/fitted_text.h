@@ -11,6 +11,7 @@ public:
 
     const PString& Text() const { return full_.Text(); }
     bool IsEmpty() const { return Text().View().empty(); }
+    bool IsPlain() const { return is_plain_; }
     const PFont& Font() const { return *full_.Font(); }
 
     void SetText(std::string_view text);

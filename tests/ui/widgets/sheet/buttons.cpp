@@ -119,7 +119,9 @@ void show_groups(TestWindow&, UIElement& page)
     UIElement& flat = add_sheet_row(page, "Flat");
     add_group(flat, {.is_flat = true});
     add_group(flat, {.is_flat = true, .has_row_font = true});
-    add_group(add_sheet_row(page, "Wrapped"), {.wrap = UIButtonGroup::Wrap::to_widest_button}, 6);
+    UIButtonGroup& wrapped =
+        add_group(add_sheet_row(page, "Wrapped"), {.wrap = UIButtonGroup::Wrap::to_widest_button}, 6);
+    wrapped.AddSizeRule(PFontEngine::Instance().ScaledFontSize(20), size_rule::max_width);
 }
 
 // Each shading from left to right; downwards other radii and edges.
