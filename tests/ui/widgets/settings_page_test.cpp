@@ -1,4 +1,4 @@
-// The widgets together: a scrolled page of settings under tabs, worked as a user would.
+// The widgets together: a scrolled list of settings under tabs, worked as a user would.
 
 #include "framework/threads/application.h"
 #include "framework/threads/lock.h"
@@ -9,6 +9,10 @@
 #include "ui/desktop/input/keyboard.h"
 #include "ui/widgets/buttons/button_group.h"
 #include "ui/widgets/buttons/check_box.h"
+#include "ui/widgets/choices/menu_field.h"
+#include "ui/widgets/choices/universal_controller.h"
+#include "ui/widgets/lists/list.h"
+#include "ui/widgets/lists/string_item.h"
 #include "ui/widgets/pages/tab_group.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 #include "ui/widgets/texts/label_group.h"
@@ -21,7 +25,7 @@ namespace {
 
 constexpr WindowSize page_size = {420, 220};
 
-// The second tab holds more rows than fit: a radio row, check boxes, and at the bottom a text field.
+// The second tab holds more rows than fit: a radio row, choices, check boxes, and at the bottom a text field.
 struct SettingsPage {
     explicit SettingsPage(UIWindowBase& window)
     {
@@ -29,9 +33,8 @@ struct SettingsPage {
         tabs = root.get();
         tabs->AddFlags(element_flag::tightest_max_width | element_flag::tightest_max_height);
         tabs->AddTab("About", std::make_unique<UIString>("Quorvane"));
-        auto group = std::make_unique<UIScrollGroup>(scroll_group_flag::frame_mode
-                | scroll_group_flag::content_fills_width | scroll_group_flag::takes_wheel,
-            "scroller", HorizontalBar::none, VerticalBar::right, MakeRows());
+        auto group = std::make_unique<UIScrollGroup>(
+            scroll_group_flag::none, "scroller", HorizontalBar::none, VerticalBar::right, MakeRows());
         scroller = group.get();
         bar = scroller->GetScrollbar(UIScrollbar::Direction::vertical);
         tabs->AddTab("Settings", std::move(group));
@@ -40,26 +43,40 @@ struct SettingsPage {
 
     std::unique_ptr<UIElement> MakeRows()
     {
-        auto rows = std::make_unique<UIElement>(LayoutKind::vertical);
+        auto rows = std::make_unique<UIList>(list_flag::single_selection);
         auto directions = std::make_unique<UIButtonGroup>(UIButtonGroup::Options{.is_radio = true});
         directions->Add<UIButton>("Up", [this](UIButton&) { direction = "up"; })->SetValue(1);
         down = directions->Add<UIButton>("Down", [this](UIButton&) { direction = "down"; });
-        rows->Add<UILabelGroup>(UILabelGroup::aligned, "Direction", std::move(directions));
+        rows->AddElementItem(
+            std::make_unique<UILabelGroup>(UILabelGroup::aligned, "Direction", std::move(directions)));
 
+        for (ChoiceStyle style :
+            {choice_style::buttons_or_menu, choice_style::wrapping_buttons | choice_style::menu}) {
+            auto choice = std::make_unique<UIUniversalController>(ChoiceMode::single, style);
+            choice->caption = "Grid:";
+            choice->AddValue("Quarters", 4)->AddValue("Eighths", 8)->AddValue("Sixteenths", 16);
+            choices.push_back(choice->BindValue(&grids.at(choices.size())));
+            rows->AddElementItem(std::move(choice));
+        }
+
+        UIListItem* heading = rows->AddStringItem("Channels");
         for (bool& channel : channels) {
-            boxes.push_back(rows->Add<UICheckBox>("Channel " + std::to_string(boxes.size() + 1)));
-            boxes.back()->BindValue(&channel);
+            auto box = std::make_unique<UICheckBox>("Channel " + std::to_string(boxes.size() + 1));
+            box->BindValue(&channel);
+            boxes.push_back(box.get());
+            rows->AddElementItem(std::move(box), heading);
         }
 
         auto field = std::make_unique<UITextControl>("");
         name_field = field.get();
         field->SetText("untitled");
         field->on_finished = [this](UITextControl& finished) { name = finished.GetText(); };
-        rows->Add<UILabelGroup>(UILabelGroup::aligned, "Name", std::move(field));
+        rows->AddElementItem(std::make_unique<UILabelGroup>(UILabelGroup::aligned, "Name", std::move(field)));
         return rows;
     }
 
     std::string direction = "up";
+    std::array<int32_t, 2> grids = {4, 16};
     std::array<bool, 16> channels{};
     PString name;
 
@@ -67,9 +84,37 @@ struct SettingsPage {
     UIScrollGroup* scroller;
     UIScrollbar* bar;
     UIButton* down;
+    std::vector<UIUniversalController*> choices;
     std::vector<UICheckBox*> boxes;
     UITextControl* name_field;
 };
+
+// The child of this type, if it is shown.
+template <typename Form> Form* form_of(const UIElement& choice)
+{
+    for (UIElement* child : choice.Children()) {
+        if (auto* form = dynamic_cast<Form*>(child); form && form->IsVisible())
+            return form;
+    }
+    return nullptr;
+}
+
+// The label of the value that a choice shows; empty unless it shows exactly one form.
+std::string shown_value(const UIElement& choice)
+{
+    const auto* buttons = form_of<UIButtonGroup>(choice);
+    const auto* field = form_of<UIMenuField>(choice);
+    if (!buttons == !field)
+        return {};
+    if (field)
+        return field->GetLabel().CStr();
+    std::string lit;
+    for (UIElement* child : buttons->Children()) {
+        if (const auto& button = static_cast<UIButton&>(*child); button.GetValue() != 0)
+            lit += button.GetLabel().CStr();
+    }
+    return lit;
+}
 
 // Somebody at a window.
 class User {
@@ -153,8 +198,11 @@ void change_settings(User& user, SettingsPage& page)
     user.Click(user.MiddleOf([&] { return page.down->frame; }));
     ASSERT_TRUE(user.Sees([&] { return page.direction == "down"; }));
 
+    user.Click(user.MiddleOf([&] { return form_of<UIButtonGroup>(*page.choices[0])->ChildAt(1)->frame; }));
+    ASSERT_TRUE(user.Sees([&] { return page.grids[0] == 8; }));
+
     // One check box after the other slides under the pointer.
-    const PPoint over_boxes = user.MiddleOf([&] { return page.boxes[2]->ContentBox(); });
+    const PPoint over_boxes = user.MiddleOf([&] { return page.boxes[0]->ContentBox(); });
     bool is_at_end = false;
     for (int turns = 0; turns < 200 && !is_at_end; ++turns) {
         user.TurnWheelDown(over_boxes);
@@ -185,6 +233,29 @@ TEST(SettingsPage, IsWorkedByPointerWheelAndTyping)
     ScriptedUser user;
     SettingsPage page(user.test.Window());
     change_settings(user, page);
+}
+
+TEST(SettingsPage, ShowsEachChoiceInOneFormAtEveryWidth)
+{
+    TestWindow test(1000, 400);
+    SettingsPage page(test.Window());
+    test.Settle();
+    test.Click({page.tabs->TabFrame(1).left + 5, page.tabs->TabFrame(1).top + 5});
+
+    for (int step = -900; step <= 900; step++) {
+        const int width = 100 + std::abs(step);
+        test.Resize(width, 400);
+        for (UIUniversalController* choice : page.choices) {
+            const ui_value_info& next = *choice->values.ItemAt(width % 3);
+            choice->SetValue(next.value);
+            test.Settle();
+            ASSERT_EQ(shown_value(*choice), next.label.CStr()) << width;
+            ASSERT_FALSE(choice->LayoutChildren(choice->frame.Width(), choice->frame.Height())) << width;
+            if (width == 100 || width == 1000) {
+                EXPECT_EQ(form_of<UIMenuField>(*choice) != nullptr, width == 100);
+            }
+        }
+    }
 }
 
 TEST(ThreadsSettingsPage, IsWorkedTheSameWayOnARealDesktop)
