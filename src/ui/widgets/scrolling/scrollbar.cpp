@@ -244,10 +244,19 @@ void UIScrollbar::Draw(PBufferWindow& buffer)
     DrawArrow(buffer, Part::second_arrow, background);
 }
 
+// Themes give a hovered thumb the colour of a resting one, unless the user has chosen another.
+static uint32_t hovered_thumb_color()
+{
+    const uint32_t resting = theme_color(UIColor::scrollbar_knob);
+    const uint32_t hovered = theme_color(UIColor::scrollbar_knob_hover);
+    const uint32_t half_dragged = with_alpha(theme_color(UIColor::scrollbar_knob_drag), 0x80);
+    return hovered != resting ? hovered : blend_color(resting, half_dragged);
+}
+
 void UIScrollbar::DrawThumb(PBufferWindow& buffer) const
 {
     const uint32_t color = pressed_ == Part::thumb ? UIColor::scrollbar_knob_drag
-        : IsThumbHovered() || dragged_thumb_       ? UIColor::scrollbar_knob_hover
+        : IsThumbHovered() || dragged_thumb_       ? hovered_thumb_color()
                                                    : UIColor::scrollbar_knob;
     const Span thumb = Thumb();
     buffer_fill_rect(

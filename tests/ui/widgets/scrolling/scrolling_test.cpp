@@ -60,6 +60,21 @@ struct Zoomed : Scrolled {
 
 } // namespace
 
+TEST(Scrollbar, ThumbLooksDifferentAtRestUnderThePointerAndHeld)
+{
+    Scrolled scrolled;
+    const PRect thumb = scrolled.bar->GetThumbRect().InsetBy(5, 5);
+    auto color = [&] {
+        return scrolled.test.Pixel(static_cast<int>(thumb.left), static_cast<int>(thumb.top));
+    };
+    const uint32_t at_rest = color();
+    scrolled.test.Move({thumb.left, thumb.top});
+    const uint32_t hovered = color();
+    scrolled.test.Press({thumb.left, thumb.top});
+    EXPECT_NE(hovered, at_rest);
+    EXPECT_NE(color(), hovered);
+}
+
 TEST(ScrollAxis, KeepsTheViewInsideAnyContent)
 {
     const struct {
