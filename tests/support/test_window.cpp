@@ -33,7 +33,7 @@ KeyEvent key_event(int key, int modifiers)
     KeyEvent event{.key = key, .text = {}, .modifiers = modifiers};
     if (key < ' ' || key > '~')
         return event;
-    event.character = fold_case(static_cast<char>(key));
+    event.character = key >= 'A' && key <= 'Z' ? key - 'A' + 'a' : key;
     const char typed = static_cast<char>(modifiers & ModifierKey::shift ? key : event.character);
     if (!(modifiers & (ModifierKey::ctrl | ModifierKey::alt)))
         event.text = PString(std::string_view(&typed, 1));

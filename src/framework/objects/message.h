@@ -63,6 +63,7 @@ public:
     // Only this target gets the message. Null = whoever wants it.
     void SetTarget(MessageTarget* target);
     bool HasTarget() const { return target_ != nullptr; }
+    MessageTarget* Target() const { return target_life_.expired() ? nullptr : target_; } // while it lives
 
     // Gives the message to its handler, then to its target. False when the looper's own handlers are to be
     // asked. True also when the target is gone: then nobody is called.

@@ -44,7 +44,7 @@ void KeyboardInput::SetCapture(bool is_captured)
 
 void KeyboardInput::UpdateBorrowing()
 {
-    const bool is_wanted = is_captured_ || parts_.editing.Box();
+    const bool is_wanted = parts_.life.IsOpen() && (is_captured_ || parts_.editing.Box());
     if (std::exchange(is_borrowed_, is_wanted) == is_wanted)
         return;
     if (is_wanted)

@@ -27,7 +27,7 @@ public:
     bool IsCaptured() const { return is_captured_; }
     bool HasFocus() const { return has_focus_; }
 
-    // Borrows or returns the keyboard, after the capture or an edit has begun or ended.
+    // Borrows or returns the keyboard, after the capture or an edit has begun or ended, or the window opened.
     void UpdateBorrowing();
     void Reset();
 

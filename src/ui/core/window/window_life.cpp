@@ -57,7 +57,7 @@ void WindowLife::BecomeOpen()
     parts_.view_lock.SetFrameRequest([&surface = parts_.surface] { surface.RequestFrame(); });
     parts_.painter.NoteExposed();
     is_open_ = true;
-    parts_.view_lock.ClaimFrame();
+    parts_.queue.QueueUICall([this] { parts_.keyboard.UpdateBorrowing(); }); // also claims the first frame
     parts_.timers.thread.Wake();
 }
 

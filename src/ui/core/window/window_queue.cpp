@@ -39,7 +39,7 @@ bool WindowQueue::Dispatch(PMessage& message)
         AnswerQuitRequest(message);
         return true;
     }
-    const WindowWaits::Handler handler(parts_.waits, nullptr);
+    const WindowWaits::Handler handler(parts_.waits, dynamic_cast<UIElement*>(message.Target()));
     return handlers.Dispatch(message);
 }
 

@@ -67,7 +67,7 @@ TEST_F(ThreadsKeys, GoToTheEditBoxElseALayerElseTheLooperElseTheHost)
 {
     EXPECT_TRUE(test.Key('Z', ModifierKey::shift));
     EXPECT_FALSE(test.Key('Y'));
-    EXPECT_EQ(log.Take(), "looper Z 'Z' 1");
+    EXPECT_EQ(log.Take(), "looper z 'Z' 1");
 
     window.GetLayer(AddLayer("", {200, 0, 300, 100}, {}))->on_key = [](const KeyEvent& key) {
         return key.key == 'Y';
@@ -91,7 +91,7 @@ TEST_F(ThreadsKeys, AShortcutComesBehindTheEndOfTheEditWhoseCallbackMayWait)
         test.Key('Z', ModifierKey::ctrl);
     });
     test.Advance(1000);
-    EXPECT_EQ(log.Take(), "accepted ab; waited; looper Z '' 2");
+    EXPECT_EQ(log.Take(), "accepted ab; waited; looper z '' 2");
     EXPECT_FALSE(test.desktop.has_keyboard);
 }
 
@@ -165,6 +165,11 @@ TEST_F(ThreadsKeys, TheKeyboardIsBorrowedWhileAnybodyWantsIt)
     test.Close();
     EXPECT_FALSE(test.desktop.has_keyboard);
     EXPECT_EQ(log.Take(), "on; cancelled ; off");
+
+    Edit(*field);
+    EXPECT_FALSE(test.desktop.has_keyboard);
+    test.Reopen();
+    EXPECT_TRUE(test.desktop.has_keyboard);
 }
 
 }

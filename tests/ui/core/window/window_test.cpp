@@ -150,6 +150,25 @@ TEST_F(ThreadsWindow, ForgetsEveryDescendantOfWhatIsDeleted)
     EXPECT_EQ(log.Take(), "");
 }
 
+TEST_F(ThreadsWindow, AnElementMayDeleteItselfWhileItHandlesAMessage)
+{
+    struct Leaver : Probe {
+        using Probe::Probe;
+        void HandleMessage(PMessage*) override
+        {
+            UIWindowBase& window = *Window();
+            Parent()->DeleteChild(this);
+            MouseUp({});
+            EXPECT_FALSE(window.Wait(0));
+        }
+    };
+    Probe* leaver = test.Root().Add<Leaver>(log, "leaver", PRect(0, 0, 9, 9));
+    window.PostCommandTo(fourcc("quit"), leaver);
+    window.PostCommandTo(fourcc("quit"), leaver);
+    test.Settle();
+    EXPECT_EQ(log.Take(), "leaver up 0,0");
+}
+
 TEST_F(ThreadsWindow, WhileClosedItRunsCallsButPaintsNothingAndItsClockStandsStill)
 {
     window.CallAfter(nullptr, 100'000, [&] { log.Add("timer"); });
