@@ -81,6 +81,8 @@ void UIList::SelectItem(UIListItem& item, Click click)
             DeselectAllExcept(IndexOf(&item));
     } else if (mode >= SelectionMode::usual && mode <= SelectionMode::siblings_of_other_groups) {
         DeselectFor(item, click);
+        if (row_in_use.WasDeleted() || in_use.WasDeleted())
+            return;
         item.Select();
     } else if (mode != SelectionMode::only_reported) {
         return;

@@ -242,6 +242,24 @@ TEST_F(ThreadsList, ARowsModeSaysWhoLosesTheSelection)
     }
 }
 
+TEST_F(ThreadsList, AClickEndsWhenACallbackDeletesItsRowOrItsList)
+{
+    for (bool deletes_list : {false, true}) {
+        Make(reports_deselection, "a b");
+        uint32_t owners_word = 0; // which may go with the row
+        row["b"]->bound_selected_bits = {&owners_word, 1};
+        row["a"]->Select();
+        list->on_event = [&](UIList& owner, ListEvent, int) {
+            if (deletes_list)
+                delete_element(window.SetRootElement(nullptr));
+            else
+                owner.RemoveItem(row["b"]);
+        };
+        Click("b");
+        EXPECT_EQ(owners_word, 0u) << deletes_list;
+    }
+}
+
 TEST_F(ThreadsList, APreviewLastsUntilTheSelectionOrTheListGoes)
 {
     Make(none, "a b");
