@@ -136,6 +136,16 @@ std::vector<std::unique_ptr<UIListItem>> UIList::Clear()
     return kept;
 }
 
+ListItems UIList::ThoseStillHeld(const std::vector<WeakRow>& rows) const
+{
+    ListItems held;
+    for (const WeakRow& row : rows) {
+        if (StillHolds(row))
+            held.push_back(row.Get());
+    }
+    return held;
+}
+
 // Deletes rows that have left `rows_`.
 void UIList::Discard(const ListItems& gone)
 {
@@ -218,19 +228,15 @@ void UIList::SetExpanded(UIListItem& item, bool is_expanded)
     item.SetExpandedFlag(is_expanded);
     UpdateVisibility();
     LayOutItems();
-    if (!StillHolds(row))
-        return;
-    const int index = IndexOf(&item);
-    Report(ListEvent::expander_changed, index);
-    Publish(list_news::expander_changed, index);
+    Announce(ListEvent::expander_changed, list_news::expander_changed, row);
 }
 
 void UIList::ToggleChildrenExpanded(UIListItem& item)
 {
-    const int index = IndexOf(&item);
-    if (index < 0)
+    if (IndexOf(&item) < 0)
         return;
     const ElementInUse in_use(*this);
+    const WeakRow row(&item);
     ListItems children;
     std::ranges::copy_if(rows_.All(), std::back_inserter(children),
         [&item](const UIListItem* each) { return each->ParentItem() == &item; });
@@ -242,8 +248,9 @@ void UIList::ToggleChildrenExpanded(UIListItem& item)
     LayOutItems();
 
     if (!collapses)
-        Report(ListEvent::expander_changed, index);
-    Publish(collapses ? list_news::children_collapsed : list_news::expander_changed, index);
+        Announce(ListEvent::expander_changed, list_news::expander_changed, row);
+    else if (StillHolds(row))
+        Publish(list_news::children_collapsed, IndexOf(&item));
 }
 
 // Telling the owner
@@ -258,4 +265,13 @@ void UIList::Publish(uint32_t news, int index)
 {
     if (!IsGone())
         Publisher::Notify(news, index);
+}
+
+// The owner hears first and may change the rows: subscribers get the index that the row has then.
+void UIList::Announce(ListEvent event, uint32_t news, const WeakRow& row)
+{
+    if (StillHolds(row))
+        Report(event, IndexOf(row.Get()));
+    if (StillHolds(row))
+        Publish(news, IndexOf(row.Get()));
 }

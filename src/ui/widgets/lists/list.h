@@ -193,7 +193,7 @@ private:
     };
     struct RecordedEvent {
         ListEvent event;
-        int index;
+        WeakRow row;
     };
 
     bool Has(ListFlags any) const { return (list_flags & any) != 0; }
@@ -201,12 +201,14 @@ private:
     // After a callback. The list's memory is the caller's concern: see ElementInUse.
     bool IsGone() const { return LifeToken().expired(); }
     bool StillHolds(const WeakRow& row) const { return row && row->list_ == this && !IsGone(); }
+    ListItems ThoseStillHeld(const std::vector<WeakRow>& rows) const;
 
     // list.cpp
     void Discard(const ListItems& gone);
     void HideAsRowsSay();
     void Report(ListEvent event, int index);
     void Publish(uint32_t news, int index);
+    void Announce(ListEvent event, uint32_t news, const WeakRow& row);
 
     // list_layout.cpp
     int Gap() const { return static_cast<int>(row_gap); }

@@ -96,7 +96,8 @@ bool UIList::FillDrag(RowDrag& drag, UIListItem& pressed)
         return ask(*this, drag);
 
     const WeakRow pressed_row(&pressed);
-    for (const WeakRow& row : std::vector<WeakRow>(drag.rows.begin(), drag.rows.end())) {
+    const std::vector<WeakRow> dragged(drag.rows.begin(), drag.rows.end());
+    for (const WeakRow& row : dragged) {
         if (!StillHolds(row))
             continue;
         drag.message.AddPointer("itemptr", row.Get());
@@ -104,6 +105,7 @@ bool UIList::FillDrag(RowDrag& drag, UIListItem& pressed)
     }
     if (!StillHolds(pressed_row))
         return false;
+    drag.rows = ThoseStillHeld(dragged);
     if (pressed.drag_mode == RowDragMode::among_siblings)
         drag.message.AddPointer("under_parent", pressed.ParentItem());
     drag.message.AddInt32("old_index", IndexOf(&pressed));
@@ -262,12 +264,6 @@ void UIList::DropBetweenRows(PPoint at, PMessage& message)
     const std::vector<WeakRow> moved(rows.begin(), rows.end());
     MoveItems(rows, target);
     SetInsertionMark({});
-
-    ListItems still_there;
-    for (const WeakRow& row : moved) {
-        if (StillHolds(row))
-            still_there.push_back(row.Get());
-    }
     if (!IsGone())
-        call_and_survive(*this, on_moved, still_there, target);
+        call_and_survive(*this, on_moved, ThoseStillHeld(moved), target);
 }

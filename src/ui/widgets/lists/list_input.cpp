@@ -29,10 +29,7 @@ void UIList::PressRow(UIListItem& item, const MouseEvent& press)
         else
             SetExpanded(item, !item.IsExpanded());
     } else if (press.clicks == 2 && (is_left || !Has(list_flag::right_double_click_is_context))) {
-        const WeakRow activated(&item);
-        Report(ListEvent::activated, IndexOf(&item));
-        if (StillHolds(activated))
-            Publish(list_news::activated, IndexOf(&item));
+        Announce(ListEvent::activated, list_news::activated, &item);
     } else if (press.clicks == 1 && is_left) {
         ClickRow(item, press);
     } else if (press.clicks <= 2) {
@@ -77,10 +74,7 @@ void UIList::ContextClickRow(UIListItem& item, const MouseEvent& press)
     const WeakRow row(&item);
     if (Has(list_flag::right_click_selects) && !item.IsSelected())
         SelectItem(item, {.ctrl = (press.modifiers & ModifierKey::ctrl) != 0, .previews = false});
-    if (StillHolds(row))
-        Report(ListEvent::context_click, IndexOf(&item));
-    if (StillHolds(row))
-        Publish(list_news::context_click, IndexOf(&item));
+    Announce(ListEvent::context_click, list_news::context_click, row);
 }
 
 // Beside the rows
@@ -151,7 +145,7 @@ void UIList::TrackMouseMove(PPoint at, PMessage* drag)
     const bool is_above_list =
         at.x >= frame.left && at.x <= frame.right && at.y >= frame.top && at.y < frame.bottom;
     Mode mode = Mode::coasting;
-    if (drag && is_above_list && Has(list_flag::scrolls_during_drag) && IsVisible()) {
+    if (drag && is_above_list && Has(list_flag::scrolls_during_drag) && IsVisible() && IsEnabled()) {
         const float zone = PFontEngine::Instance().GetLineHeight();
         if (at.y < frame.top + zone)
             mode = Mode::towards_start;

@@ -42,24 +42,23 @@ uint32_t news_of(ListEvent event)
 // In the list's order.
 template <typename Predicate> std::vector<UIList::WeakRow> UIList::SelectedRowsThat(Predicate qualifies) const
 {
-    std::vector<int> indices;
-    for (const UIListItem* item : rows_.Selected()) {
-        if (qualifies(*item))
-            indices.push_back(IndexOf(item));
-    }
-    std::ranges::sort(indices);
     std::vector<WeakRow> found;
-    found.reserve(indices.size());
-    for (int index : indices)
-        found.emplace_back(ItemAt(index));
+    for (UIListItem* item : GetSelectedItems()) {
+        if (qualifies(*item))
+            found.emplace_back(item);
+    }
     return found;
 }
 
 ListItems UIList::GetSelectedItems() const
 {
+    std::vector<int> indices;
+    for (const UIListItem* item : rows_.Selected())
+        indices.push_back(IndexOf(item));
+    std::ranges::sort(indices);
     ListItems selected;
-    for (const WeakRow& row : SelectedRowsThat([](const UIListItem&) { return true; }))
-        selected.push_back(row.Get());
+    for (int index : indices)
+        selected.push_back(ItemAt(index));
     return selected;
 }
 
@@ -94,7 +93,7 @@ void UIList::SelectItem(UIListItem& item, Click click)
             StartPreview(item);
     }
     if (!row_in_use.WasDeleted())
-        recorded_event_ = {event, IndexOf(&item)};
+        recorded_event_ = {event, &item};
 }
 
 void UIList::DeselectFor(const UIListItem& item, Click click)
@@ -130,9 +129,10 @@ void UIList::ExtendSelectionTo(UIListItem& item)
 
     const ElementInUse in_use(*this);
     const auto [first, last] = std::minmax({nearest.value_or(end), end});
-    for (int index = first; index <= last && index < CountItems() && !in_use.WasDeleted(); index++) {
-        if (UIListItem& row = *ItemAt(index); !row.IsSelected() && (row.IsShown() || !nearest))
-            SelectItem(row, {.ctrl = true});
+    const auto range = rows_.All();
+    for (const WeakRow& row : std::vector<WeakRow>(range.begin() + first, range.begin() + last + 1)) {
+        if (StillHolds(row) && !row->IsSelected() && (row->IsShown() || !nearest))
+            SelectItem(*row.Get(), {.ctrl = true});
     }
 }
 
@@ -141,9 +141,8 @@ void UIList::NotifySelectionEvent()
     if (!recorded_event_)
         return;
     const ElementInUse in_use(*this);
-    const auto [event, index] = *recorded_event_;
-    Report(event, index);
-    Publish(news_of(event), index);
+    const auto [event, row] = *recorded_event_;
+    Announce(event, news_of(event), row);
 }
 
 void UIList::SelectRange(int one_end, int other_end)

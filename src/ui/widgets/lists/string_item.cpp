@@ -98,7 +98,7 @@ float UIStringItem::SecondTextTop()
 void UIStringItem::UpdatePreferredSize()
 {
     const ui_scroll_info* scrolled = List() ? List()->SourceScrollInfo() : nullptr;
-    float width = scrolled ? scrolled->content.Width() : WidthOfTexts();
+    float width = scrolled ? scrolled->content.Width() : List() ? size_unknown : WidthOfTexts();
     float height = height_with_margins(text_);
     if (second_text_)
         height = std::max(height, SecondTextTop() + height_with_margins(*second_text_));

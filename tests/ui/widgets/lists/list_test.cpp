@@ -260,6 +260,33 @@ TEST_F(ThreadsList, AClickEndsWhenACallbackDeletesItsRowOrItsList)
     }
 }
 
+TEST_F(ThreadsList, SubscribersGetTheIndexThatARowHasAfterTheOwnerChangedTheRows)
+{
+    const std::function<void()> actions[] = {[&] { Click("b"); }, [&] { test.Click(ExpanderOf("b")); },
+        [&] { test.Click(ExpanderOf("b"), pointer_left, ctrl); }};
+    for (const auto& act : actions) {
+        Make(none, "a b .c");
+        list->on_event = [&](UIList& owner, ListEvent, int) { owner.RemoveItem(row["a"]); };
+        list->Subscribe(this, ~Publisher::going_away,
+            [&](Publisher*, uint32_t, intptr_t index) { Note(std::to_string(index)); });
+        act();
+        EXPECT_EQ(Log(), "0");
+    }
+}
+
+TEST_F(ThreadsList, ASelectionIsExtendedToItsRowWhileTheRowsChange)
+{
+    Make(none, "first a b c d");
+    row["a"]->Select();
+    list->on_start_preview = [&](UIList& owner, UIListItem& item) {
+        if (&item == row["b"])
+            owner.RemoveItem(row["first"]);
+        return 0;
+    };
+    Click("c", shift);
+    EXPECT_EQ(Selected(), "a b c");
+}
+
 TEST_F(ThreadsList, APreviewLastsUntilTheSelectionOrTheListGoes)
 {
     Make(none, "a b");
@@ -362,6 +389,21 @@ TEST_F(ThreadsList, RowsThatDieDuringTheirDragAreNotDropped)
     list->RemoveItem(row["a"]);
     test.Release();
     EXPECT_EQ(Names(), "c b");
+}
+
+TEST_F(ThreadsList, ARowThatDiesWhileItsDragIsFilledIsNoPartOfIt)
+{
+    Make(draggable_rows | drags_whole_selection, "a b");
+    list->SelectRange(0, 1);
+    list->on_drag_message = [&](UIList& owner, UIListItem& item, PMessage&) {
+        if (&item == row["b"])
+            owner.RemoveItem(row["a"]);
+    };
+    ListItems dragged;
+    list->on_drag_image = [&](UIList&, UIListItem&, RowDrag& drag) { dragged = drag.rows; };
+    BeginDrag("b", below_the_rows);
+    test.Release();
+    EXPECT_EQ(dragged, ListItems{row["b"]});
 }
 
 TEST_F(ThreadsList, ARowMayBeHeldAmongItsSiblings)
