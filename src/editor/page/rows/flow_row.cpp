@@ -1,0 +1,203 @@
+#include "editor/page/rows/flow_row.h"
+
+#include "ui/widgets/widget_helpers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+// A child on its way into a line.
+struct FlowRow::Cell {
+    UIElement* child;
+    float gap; // in front of it, unless it begins a line
+    bool is_gap_filling;
+    float width;
+    float room; // with which lines are broken: its width or more
+};
+
+namespace {
+
+float narrowest_width(const UIElement& child)
+{
+    return child.size_mode == size_exact ? child.preferred_width : child.limits.min_width;
+}
+
+// Of cells in one line, by their `width` or their `room`.
+template <typename Cell> float length_of(const std::vector<Cell>& cells, float Cell::*size)
+{
+    float length = cells.empty() ? 0 : -cells.front().gap;
+    for (const Cell& cell : cells)
+        length += cell.gap + cell.*size;
+    return length;
+}
+
+template <typename Cell> float height_of_line(const std::vector<Cell>& line)
+{
+    float height = 0;
+    for (const Cell& cell : line)
+        height = std::max(height, cell.child->preferred_height);
+    return height;
+}
+
+// Takes what is too much from the last cells first. False, and no change, when they can't give so much.
+template <typename Cell> bool narrow_to(std::vector<Cell>& cells, float width)
+{
+    float excess = length_of(cells, &Cell::room) - width;
+    if (excess <= 0)
+        return true;
+    std::vector<Cell> narrowed = cells;
+    for (auto cell = narrowed.rbegin(); cell != narrowed.rend(); ++cell) {
+        const float taken = std::min(excess, cell->width - narrowest_width(*cell->child));
+        cell->width -= taken;
+        cell->room -= taken;
+        excess -= taken;
+    }
+    if (excess > 0)
+        return false;
+    cells = std::move(narrowed);
+    return true;
+}
+
+template <typename Cell>
+void append_group(std::vector<std::vector<Cell>>& lines, const std::vector<Cell>& group, float width)
+{
+    const float needed = group.front().gap + length_of(group, &Cell::room);
+    if (lines.empty() || length_of(lines.back(), &Cell::room) + needed > width)
+        lines.emplace_back();
+    lines.back().insert(lines.back().end(), group.begin(), group.end());
+}
+
+// True when the child wants another pass.
+bool place(UIElement& child, const PRect& rect)
+{
+    child.frame = rect;
+    const bool again = child.IsContainer() && child.LayoutChildren(rect.Width(), rect.Height());
+    child.ResizeTo(rect.Width(), rect.Height(), Redraw::no);
+    child.MoveTo(rect.left, rect.top, Redraw::no);
+    return again;
+}
+
+template <typename Cell> bool place_line(const std::vector<Cell>& line, const PRect& area)
+{
+    bool again = false;
+    float left_over = std::max(area.Width() - length_of(line, &Cell::width), 0.f);
+    float x = area.left - line.front().gap;
+    for (const Cell& cell : line) {
+        x += cell.gap + (cell.is_gap_filling ? std::exchange(left_over, 0) : 0);
+        const float height = cell.child->preferred_height;
+        const PPoint corner = {std::floor(x), area.top + centred_in(area.Height(), height)};
+        again |= place(*cell.child, {corner.x, corner.y, corner.x + cell.width, corner.y + height});
+        x += cell.width;
+    }
+    return again;
+}
+
+}
+
+FlowRow::FlowRow(std::string_view name) : UIElement(LayoutKind::custom, name) { }
+
+void FlowRow::BeginGroup(Gap gap)
+{
+    group_starts_.push_back({CountChildren(), gap});
+}
+
+void FlowRow::KeepRoomFor(const UIElement& child, std::function<float()> widest_width)
+{
+    kept_rooms_.push_back({&child, std::move(widest_width)});
+}
+
+void FlowRow::RefreshMetrics()
+{
+    for (KeptRoom& kept : kept_rooms_)
+        kept.width = size_unknown;
+    UIElement::RefreshMetrics();
+}
+
+float FlowRow::RoomFor(const UIElement& child)
+{
+    const auto kept = std::ranges::find(kept_rooms_, &child, &KeptRoom::child);
+    if (kept == kept_rooms_.end())
+        return child.preferred_width;
+    if (kept->width == size_unknown)
+        kept->width = kept->measure();
+    return std::max(kept->width, child.preferred_width);
+}
+
+// Of the children that take room. No group is empty.
+std::vector<FlowRow::Cells> FlowRow::GatherGroups()
+{
+    const float wide_gap = PFontEngine::Instance().ScaledFontSize(1);
+    std::vector<Cells> groups;
+    std::optional<Gap> new_group = Gap::narrow;
+    auto start = group_starts_.begin();
+    for (int index = 0; index < CountChildren(); ++index) {
+        for (; start != group_starts_.end() && start->child == index; ++start)
+            new_group = start->gap;
+        UIElement* child = ChildAt(index);
+        if (!child->TakesRoom())
+            continue;
+        if (new_group)
+            groups.emplace_back();
+        const Gap gap = std::exchange(new_group, std::nullopt).value_or(Gap::narrow);
+        groups.back().push_back({child, gap == Gap::narrow ? spacing : wide_gap, gap == Gap::filling,
+            child->preferred_width, RoomFor(*child)});
+    }
+    return groups;
+}
+
+std::vector<FlowRow::Cells> FlowRow::BreakIntoLines(float width)
+{
+    std::vector<Cells> lines;
+    for (Cells& group : GatherGroups()) {
+        if (narrow_to(group, width)) {
+            append_group(lines, group, width);
+            continue;
+        }
+        for (const Cell& cell : group) {
+            Cells alone = {cell};
+            narrow_to(alone, std::max(width, cell.room - cell.width + narrowest_width(*cell.child)));
+            append_group(lines, alone, width);
+        }
+    }
+    return lines;
+}
+
+float FlowRow::HeightOf(const std::vector<Cells>& lines) const
+{
+    float height = lines.empty() ? 0 : -line_gap;
+    for (const Cells& line : lines)
+        height += line_gap + height_of_line(line);
+    return height + padding.Vertical();
+}
+
+// It prefers the width of a single line, and has the height for the width that it got last.
+void FlowRow::ComputeNaturalSize()
+{
+    GetChildrenSizeRange(preferred_width < 0 ? Measure::all : Measure::where_unknown);
+    Cells all;
+    for (const Cells& group : GatherGroups())
+        all.insert(all.end(), group.begin(), group.end());
+    float narrowest = 1;
+    for (const Cell& cell : all)
+        narrowest = std::max(narrowest, narrowest_width(*cell.child));
+
+    preferred_width = std::max(length_of(all, &Cell::room), narrowest) + padding.Horizontal();
+    preferred_height = HeightOf(BreakIntoLines(line_width_));
+    limits = {narrowest + padding.Horizontal(), unlimited_size, preferred_height, preferred_height};
+    ApplySizeRules();
+}
+
+bool FlowRow::LayoutChildren(float width, float)
+{
+    line_width_ = width - padding.Horizontal();
+    const std::vector<Cells> lines = BreakIntoLines(line_width_);
+    bool again = HeightOf(lines) != preferred_height;
+    const float left = frame.left + padding.left;
+    float top = frame.top + padding.top;
+    for (const Cells& line : lines) {
+        const float bottom = top + height_of_line(line);
+        again |= place_line(line, {left, top, left + line_width_, bottom});
+        top = bottom + line_gap;
+    }
+    return again;
+}

@@ -1,0 +1,153 @@
+#pragma once
+
+#include "context/context_modes.h"
+#include "context/context_options.h"
+#include "framework/string.h"
+
+#include <functional>
+#include <memory>
+#include <variant>
+#include <vector>
+
+class QuorvaneContext;
+class UIElement;
+struct PhraseState;
+
+// Panels and pop-ups as plain data: a table is rows, a row is groups of cells. See panel_rows.h for what is made
+// of them. Each control gets its `name` as an element, and takes its range from the table of options.
+namespace panel {
+
+// None: always.
+using Condition = bool (*)(const PhraseState& state);
+bool for_melodies(const PhraseState& state);
+bool for_chords(const PhraseState& state);
+
+using MakeElement = std::function<std::unique_ptr<UIElement>()>;
+
+struct Entry {
+    PString label;
+    int value;
+};
+using Entries = std::vector<Entry>;
+
+// Appends the numbers from `first` to `last`, each labelled by the format: "%d times".
+Entries with_numbers(Entries entries, const char* format, int first, int last);
+
+// For a control whose labels depend on the state. The values stay.
+using Relabel = Entries (*)(const PhraseState& state);
+
+// A dialog below the control that opens it. Its content is made at each opening.
+struct Popup {
+    const char* title = nullptr;
+    MakeElement content = {};
+};
+
+struct Label {
+    const char* text;
+};
+
+// A label that is as wide as the widest caption of its table, so that the controls stand in one column.
+struct Caption {
+    const char* text;
+};
+
+// A horizontal line, alone in its row.
+struct Line { };
+
+struct Button {
+    // `dice` is what the click means to an operation that draws random numbers: see dice_click.
+    using Call = std::function<void(QuorvaneContext& context, Run dice)>;
+
+    const char* name;
+    const char* label;
+    const char* help;
+    Call call;
+    Popup right_click = {}; // without one, the right button acts like the left
+    Condition enabled_when = nullptr;
+};
+
+// A small icon. The title is its name and its help too.
+struct Opener {
+    Popup popup;
+};
+
+// One of the entries, as a text that is dragged, wheeled or right-clicked.
+struct Chooser {
+    const char* name;
+    Option option;
+    Entries entries;
+    const char* help = "";
+    Relabel relabel = nullptr;
+    Condition shown_when = nullptr; // it keeps its room
+    bool reverse = true; // upwards leads to the later entries
+};
+
+// All entries as buttons, or a menu field where these don't fit.
+struct Choices {
+    enum class Kind { one_of, bits };
+
+    const char* name;
+    Option option;
+    Entries entries;
+    const char* help = "";
+    Kind kind = Kind::one_of;
+    Relabel relabel = nullptr;
+};
+
+// A whole number with arrows.
+struct Number {
+    const char* name;
+    Option option;
+    const char* unit;
+    const char* help;
+};
+
+// A MIDI note with arrows, shown by its name.
+struct Note {
+    const char* name;
+    Option option;
+    const char* help;
+};
+
+struct Slider {
+    enum class Kind {
+        rising,
+        falling, // from the highest value to the lowest, with its end texts in capitals
+    };
+
+    const char* name;
+    Option option;
+    const char* caption;
+    const char* format;
+    const char* left_text;
+    const char* right_text;
+    const char* as_wide_as; // a text in the system font
+    const char* help = "";
+    Kind kind = Kind::rising;
+};
+
+struct CheckBox {
+    const char* name;
+    Option option;
+    const char* label;
+};
+
+// Anything else.
+struct Custom {
+    MakeElement make;
+};
+
+using Cell =
+    std::variant<Label, Caption, Line, Button, Opener, Chooser, Choices, Number, Note, Slider, CheckBox, Custom>;
+
+// Cells that stay in one line.
+using Group = std::vector<Cell>;
+
+struct Row {
+    std::vector<Group> groups;
+    Condition shown_when = nullptr; // else it takes no room
+};
+
+using Table = std::vector<Row>;
+
+}
