@@ -1,6 +1,7 @@
 #include "ui/dialogs/dialog.h"
 
 #include "ui/dialogs/dialog_parts.h"
+#include "ui/widgets/scrolling/scroll_group.h"
 
 #include <cmath>
 
@@ -70,15 +71,58 @@ TailSide side_with_room(const UIBubbleLayer& panel, const PRect& target, const P
     }
 }
 
+// Puts a scroll group in the content's place, no larger than the room.
+void make_scrolling(UIElement& content, float wanted_width, PPoint room)
+{
+    using namespace scroll_group_flag;
+    using Direction = UIScrollbar::Direction;
+    UIElement& holder = *content.Parent();
+    const int index = holder.IndexOfChild(&content);
+    const float bar = UIScrollbar("", Direction::vertical, nullptr).Thickness();
+    const bool is_too_wide = content.limits.min_width + bar > room.x;
+    const float wanted_height = content.frame.Height() + (is_too_wide ? bar : 0);
+
+    auto group = std::make_unique<UIScrollGroup>(frame_mode | content_fills_width | takes_wheel, "dialog",
+        is_too_wide ? HorizontalBar::bottom : HorizontalBar::none, VerticalBar::right,
+        holder.RemoveChild(&content));
+    group->AddSizeRule(std::min(wanted_width + bar, room.x), size_rule::fixed_width);
+    group->AddSizeRule(std::min(wanted_height, room.y), size_rule::fixed_height);
+    holder.AddChild(std::move(group), index);
+}
+
+// For a panel that is laid out. Content that makes it larger than the window is narrowed as far as it allows,
+// and scrolls when that isn't enough.
+void fit_into_window(UIElement& panel, UIElement& content, const PRect& bounds)
+{
+    const PPoint spare = {bounds.Width() - panel.frame.Width(), bounds.Height() - panel.frame.Height()};
+    if (spare.x >= 0 && spare.y >= 0)
+        return;
+    const float wanted_width = content.frame.Width();
+    const PPoint room = {wanted_width + spare.x, content.frame.Height() + spare.y};
+    if (room.x <= 0 || room.y <= 0)
+        return;
+
+    content.LayoutAtSize(std::min(wanted_width, room.x), content.frame.Height());
+    if (content.frame.Width() <= room.x && content.frame.Height() <= room.y)
+        content.AddSizeRule(content.frame.Width(), size_rule::fixed_width);
+    else
+        make_scrolling(content, wanted_width, room);
+    panel.LayoutAtSize();
+}
+
 // Sizes the panel, and gives its top left corner.
-PPoint place(UIBubbleLayer& panel, const DialogOptions& options, const PRect& bounds)
+PPoint place(UIBubbleLayer& panel, UIElement* content, const DialogOptions& options, const PRect& bounds)
 {
     const PRect target = options.target.IsValid() ? options.target : bounds;
-    if (options.tail == TailSide::none) {
+    if (options.tail == TailSide::none)
         panel.LayoutAtSize();
+    else
+        give_tail(panel, options.tail, options);
+    if (content)
+        fit_into_window(panel, *content, bounds);
+    if (options.tail == TailSide::none)
         return corner_for_centring(panel, target);
-    }
-    give_tail(panel, options.tail, options);
+
     if (const TailSide side = side_with_room(panel, target, bounds); side != options.tail)
         give_tail(panel, side, options);
     return corner_for_pointing(panel, anchor_on(target, panel.tail_side), bounds);
@@ -90,10 +134,11 @@ LayerId show_dialog(UIWindowBase& window, std::unique_ptr<UIElement> content, co
 {
     std::unique_ptr<UIBubbleLayer> panel = make_dialog_panel(options.title);
     UIElement* holder = options.title.empty() ? panel.get() : panel->Add(LayoutKind::vertical);
+    UIElement* shown = content.get();
     holder->AddChild(std::move(content));
     if (options.has_ok || options.has_cancel)
         add_buttons(window, *panel, options);
 
-    const PPoint corner = place(*panel, options, window.GetPixelBounds());
+    const PPoint corner = place(*panel, shown, options, window.GetPixelBounds());
     return window.AddLayer(std::move(panel), {.flags = layer_kind::dialog, .at = corner});
 }

@@ -24,5 +24,5 @@ struct DialogOptions {
 };
 
 // Shows the content in a modal speech bubble, and returns at once. Its buttons and a press outside close it;
-// the layer's `on_close` tells of that.
+// the layer's `on_close` tells of that. Content that is too large for the window is narrowed, or scrolls.
 LayerId show_dialog(UIWindowBase& window, std::unique_ptr<UIElement> content, const DialogOptions& options);

@@ -33,8 +33,11 @@ using Entries = std::vector<Entry>;
 // Appends the numbers from `first` to `last`, each labelled by the format: "%d times".
 Entries with_numbers(Entries entries, const char* format, int first, int last);
 
-// For a control whose labels depend on the state. The values stay.
-using Relabel = Entries (*)(const PhraseState& state);
+// In place of a control's entries, when their labels depend on another option. Their values never do.
+struct Relabel {
+    Option by = {};
+    Entries (*entries)(int value) = nullptr;
+};
 
 // A dialog below the control that opens it. Its content is made at each opening.
 struct Popup {
@@ -53,6 +56,9 @@ struct Caption {
 
 // A horizontal line, alone in its row.
 struct Line { };
+
+// An empty row.
+struct Blank { };
 
 struct Button {
     // `dice` is what the click means to an operation that draws random numbers: see dice_click.
@@ -77,7 +83,7 @@ struct Chooser {
     Option option;
     Entries entries;
     const char* help = "";
-    Relabel relabel = nullptr;
+    Relabel relabel = {};
     Condition shown_when = nullptr; // it keeps its room
     bool reverse = true; // upwards leads to the later entries
 };
@@ -91,15 +97,18 @@ struct Choices {
     Entries entries;
     const char* help = "";
     Kind kind = Kind::one_of;
-    Relabel relabel = nullptr;
+    Relabel relabel = {};
 };
 
 // A whole number with arrows.
 struct Number {
+    enum class Unit { as_it_is, with_plural };
+
     const char* name;
     Option option;
     const char* unit;
     const char* help;
+    Unit unit_form = Unit::as_it_is;
 };
 
 // A MIDI note with arrows, shown by its name.
@@ -138,7 +147,7 @@ struct Custom {
 };
 
 using Cell =
-    std::variant<Label, Caption, Line, Button, Opener, Chooser, Choices, Number, Note, Slider, CheckBox, Custom>;
+    std::variant<Label, Caption, Line, Blank, Button, Opener, Chooser, Choices, Number, Note, Slider, CheckBox, Custom>;
 
 // Cells that stay in one line.
 using Group = std::vector<Cell>;
