@@ -36,8 +36,8 @@ TEST_F(Bubbles, ADialogThatIsTooLargeScrollsInsideTheWindow)
     for (const PPoint size : {PPoint{200, 900}, PPoint{900, 900}, PPoint{900, 100}}) {
         auto column = std::make_unique<UIElement>(LayoutKind::vertical);
         UIElement* content = column->AddChild(block(size.x, size.y));
-        show_dialog(
-            window, std::move(column), {.title = "Large", .target = {100, 100, 140, 120}, .tail = TailSide::top});
+        show_dialog(window, std::move(column),
+            {.title = "Large", .target = {100, 100, 140, 120}, .tail = TailSide::top});
         test.Settle();
         EXPECT_TRUE(IsInsideWindow());
         EXPECT_EQ(content->frame.Height(), size.y);
@@ -45,7 +45,7 @@ TEST_F(Bubbles, ADialogThatIsTooLargeScrollsInsideTheWindow)
         const float top = content->frame.top;
         test.Wheel({content->frame.left + 20, top + 20}, -1);
         test.Advance(1'000'000);
-        EXPECT_EQ(content->frame.top < top, size.y > 400);
+        EXPECT_EQ(content->frame.top<top, size.y> 400);
         EXPECT_TRUE(window.DismissTopLayer());
     }
 }

@@ -2,8 +2,8 @@
 
 #include "ui/core/elements/element.h"
 
-// A row that goes on in a further line where it doesn't fit. Its children form groups, and lines break between
-// these:
+// A row that goes on in a further line where it doesn't fit. Its children form groups, and lines break
+// between these:
 //
 //     FlowRow* row = column.Add<FlowRow>();
 //     row->Add<UIButton>("Play");
@@ -11,8 +11,8 @@
 //     row->Add<UIString>("Speed:");
 //     row->Add<UIButton>("Double");
 //
-// Children have their preferred size and stand in the middle of their line. Only in a group that is wider than
-// a whole line are they narrowed, as far as they allow; where that isn't enough, the group breaks too.
+// Children have their preferred size and stand in the middle of their line. Only in a group that is wider
+// than a whole line are they narrowed, as far as they allow; where that isn't enough, the group breaks too.
 //
 // Its height depends on its width: after a layout that changed it, LayoutChildren asks for another pass.
 class FlowRow : public UIElement {
@@ -31,8 +31,8 @@ public:
     // The children that are appended from now on stay together. None may be removed or inserted afterwards.
     void BeginGroup(Gap gap = Gap::wide);
 
-    // For a child whose width follows its value: lines break as if it were this wide, so that a new value moves
-    // nothing into another line. The function is asked again when the fonts have changed.
+    // For a child whose width follows its value: lines break as if it were this wide, so that a new value
+    // moves nothing into another line. The function is asked again when the fonts have changed.
     void KeepRoomFor(const UIElement& child, std::function<float()> widest_width);
 
     void ComputeNaturalSize() override;

@@ -13,8 +13,8 @@ class QuorvaneContext;
 class UIElement;
 struct PhraseState;
 
-// Panels and pop-ups as plain data: a table is rows, a row is groups of cells. See panel_rows.h for what is made
-// of them. Each control gets its `name` as an element, and takes its range from the table of options.
+// Panels and pop-ups as plain data: a table is rows, a row is groups of cells. See panel_rows.h for what is
+// made of them. Each control gets its `name` as an element, and takes its range from the table of options.
 namespace panel {
 
 // None: always.
@@ -146,8 +146,8 @@ struct Custom {
     MakeElement make;
 };
 
-using Cell =
-    std::variant<Label, Caption, Line, Blank, Button, Opener, Chooser, Choices, Number, Note, Slider, CheckBox, Custom>;
+using Cell = std::variant<Label, Caption, Line, Blank, Button, Opener, Chooser, Choices, Number, Note, Slider,
+    CheckBox, Custom>;
 
 // Cells that stay in one line.
 using Group = std::vector<Cell>;

@@ -11,7 +11,8 @@ class PageCalls;
 //
 //     using namespace panel;
 //     build_rows(calls, {
-//         {{{Caption{"Show note names:"}, Choices{"note names", &O::show_note_names, {{"No", 0}, {"Yes", 1}}}}}},
+//         {{{Caption{"Show note names:"}, Choices{"note names", &O::show_note_names, {{"No", 0}, {"Yes",
+//         1}}}}}},
 //         {{{Line{}}}},
 //     });
 
@@ -21,7 +22,7 @@ std::unique_ptr<UIElement> build_rows(PageCalls& calls, const panel::Table& tabl
 // Appends one cell to the present group of a row that isn't made from a table, and gives its element.
 UIElement& add_cell(PageCalls& calls, FlowRow& row, const panel::Cell& cell);
 
-// Shows the content in a dialog that points at the opener; TailSide::top puts it below that. It lies inside the
-// window: its rows break where it would be too wide, and it scrolls where it would be too high.
-LayerId show_popup(
-    UIElement& opener, std::unique_ptr<UIElement> content, std::string_view title, TailSide tail = TailSide::top);
+// Shows the content in a dialog that points at the opener; TailSide::top puts it below that. It lies inside
+// the window: its rows break where it would be too wide, and it scrolls where it would be too high.
+LayerId show_popup(UIElement& opener, std::unique_ptr<UIElement> content, std::string_view title,
+    TailSide tail = TailSide::top);
