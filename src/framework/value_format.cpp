@@ -1,5 +1,7 @@
 #include "framework/value_format.h"
 
+#include "framework/read_number.h"
+
 #include <algorithm>
 #include <charconv>
 #include <climits>
@@ -137,13 +139,7 @@ PString format_numbers(std::string_view format, std::initializer_list<double> va
 
 float parse_number(const char* typed)
 {
-    std::string_view text = typed ? typed : "";
-    text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
-    if (text.starts_with('+') && !text.starts_with("+-"))
-        text.remove_prefix(1);
-    float value = 0;
-    std::from_chars(text.data(), text.data() + text.size(), value);
-    return std::isfinite(value) ? value : 0;
+    return read_number(typed ? typed : "").value_or(0);
 }
 
 PString PString::FormatValue(float value) const

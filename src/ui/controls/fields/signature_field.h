@@ -1,0 +1,38 @@
+#pragma once
+
+#include "music/ticks.h"
+#include "ui/controls/fields/text_field.h"
+
+// The time signature as "7/8". Numerator and denominator are each dragged or wheeled. One that isn't valid
+// shows as "-/-".
+class UISignatureController : public TextField {
+public:
+    UISignatureController();
+
+    enum class Report { no, yes };
+    void SetSignature(TimeSignature new_signature, Report report = Report::no);
+
+    TimeSignature signature;
+
+    // A drag reports each of its steps twice. It may delete the control.
+    std::function<void(UISignatureController&)> on_change;
+
+    PRect GetNumeratorRect() { return GetTextRect(); }
+    PRect GetDenominatorRect(); // with the slash
+
+    void Draw(PBufferWindow& buffer) override;
+    void MouseDown(const MouseEvent& press) override;
+    void MouseOver(PPoint at, Hover hover, PMessage* drag) override;
+    void MouseWheel(const WheelEvent& wheel) override;
+    void PrepareHelp(PPoint at) override;
+    void RefreshMetrics() override;
+    void OnDetachedFromWindow() override;
+
+private:
+    float MeasureWidth() override;
+    void DragNumerator(const MouseEvent& press);
+    void DragDenominator(const MouseEvent& press);
+    void ReportDragStep(TimeSignature dragged);
+
+    FieldText denominator_text_; // the field's own text is the numerator
+};

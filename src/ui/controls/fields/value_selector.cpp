@@ -1,0 +1,237 @@
+// The value of a selector, its caption and its size.
+
+#include "ui/controls/fields/value_selector.h"
+
+#include "ui/widgets/widget_helpers.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+using namespace selector_flag;
+
+namespace {
+
+// The float 0.01 lies a little below a hundredth, and twenty of them are not the float 0.2. This gives the
+// decimal that was meant.
+double as_written(float number)
+{
+    char digits[32];
+    const char* end = std::to_chars(std::begin(digits), std::end(digits), number).ptr;
+    double written = number;
+    std::from_chars(digits, end, written);
+    return written;
+}
+
+} // namespace
+
+ValueSelector::ValueSelector(SelectorFlags flags, Numbers numbers)
+    : UIButton("100000"), selector_flags_(flags), numbers_(numbers),
+      text_("0", HasOption(system_font) ? FieldText::Font::system : FieldText::Font::row),
+      text_room_(text_.SizeOf(BuildWidestCaption()))
+{
+    behaviour = button_behaviour::box_fills_width;
+    style = ButtonStyle::spinner;
+    ClearFlags(element_flag::min_width_from_content);
+    SetFont(PFontEngine::Instance().GetSystemMediumFont());
+}
+
+// Half an odd whole step is rounded down, so in steps of 5 a 7 becomes 10.
+double ValueSelector::RoundToStep(double number, double step) const
+{
+    const bool is_whole = numbers_ == Numbers::whole;
+    const double size = step != 0 ? std::fabs(step) : 1;
+    const double rest = std::fmod(std::fabs(number), size);
+    if (!(rest > 0))
+        return number;
+    const double half = is_whole ? std::floor(size / 2) : size / 2;
+    const double steps = std::round((std::fabs(number) - rest) / size) + (rest < half ? 0 : 1);
+    return std::copysign(steps * (is_whole ? size : as_written(static_cast<float>(size))), number);
+}
+
+// Takes the precision that the value's type lacks, but leaves the size.
+double ValueSelector::CutToType(double number) const
+{
+    if (numbers_ == Numbers::whole)
+        return std::trunc(number);
+    return std::fabs(number) <= std::numeric_limits<float>::max() ? static_cast<float>(number) : number;
+}
+
+void ValueSelector::Store(double number)
+{
+    const double rounded = RoundToStep(CutToType(number), range_.step);
+    const double limited = CutToType(between_limits(rounded, range_.minimum, range_.maximum));
+    const bool is_new = std::exchange(number_, limited == 0 ? 0 : limited) != limited; // never -0
+    WriteVariable();
+
+    // A formatter's text may depend on the preferences too.
+    if (is_new || !shows_value_ || notation_.formatter)
+        ShowValue();
+}
+
+void ValueSelector::UseRange(const Range& range, const PString& format, const PString& unit)
+{
+    range_ = range;
+    format_ = format;
+    unit_ = unit;
+    SizeForWidestCaption();
+}
+
+void ValueSelector::UseNotation(Notation notation)
+{
+    notation_ = std::move(notation);
+    Remeasure();
+}
+
+PString ValueSelector::CaptionOf(double number) const
+{
+    PString caption = notation_.formatter ? notation_.formatter(number) : PString();
+    if (!format_.IsEmpty())
+        caption += format_.FormatValue(static_cast<float>(number));
+    if (unit_.IsEmpty())
+        return caption;
+    caption += " ";
+    caption += unit_;
+    if (HasOption(plural_unit) && number != 1)
+        caption += "s";
+    return caption;
+}
+
+PString ValueSelector::BuildWidestCaption() const
+{
+    PString largest = CaptionOf(range_.maximum), smallest = CaptionOf(range_.minimum);
+    return smallest.View().size() > largest.View().size() ? smallest : largest;
+}
+
+// A value between the limits may need more room than they do, as "C♯3" does beside "C-2" and "G8". Then the
+// selector grows, and stays so.
+void ValueSelector::ShowCaption(const PString& caption)
+{
+    const float old_width = preferred_width;
+    text_.SetText(caption);
+    SetLabel(caption);
+    if (preferred_width > old_width && Window())
+        RequestLayout();
+}
+
+void ValueSelector::ShowValue()
+{
+    shows_value_ = true;
+    ShowCaption(CaptionOf(number_));
+}
+
+void ValueSelector::SizeForWidestCaption()
+{
+    const float old_width = preferred_width;
+    const PString widest = BuildWidestCaption();
+    shows_value_ = false;
+    text_.SetText(widest);
+    text_room_ = text_.SizeOf(widest);
+    SetLabel(widest);
+
+    // A button never gets narrower than these, and its size rules have pinned them.
+    limits.min_width = 1;
+    limits.max_width = unlimited_size;
+    UpdatePreferredSize();
+    if (preferred_width != old_width && Window())
+        RequestLayout();
+}
+
+void ValueSelector::Remeasure()
+{
+    const bool showed_value = shows_value_;
+    SizeForWidestCaption();
+    if (showed_value)
+        ShowValue();
+}
+
+void ValueSelector::RefreshMetrics()
+{
+    text_.RefreshMetrics();
+    SetFont(PFontEngine::Instance().GetSystemMediumFont());
+    Remeasure();
+    UIButton::RefreshMetrics();
+}
+
+void ValueSelector::UpdatePreferredSize()
+{
+    if (!IsTextMode())
+        return UIButton::UpdatePreferredSize();
+    text_room_.width = std::max(text_room_.width, static_cast<int>(text_.Width()));
+    const auto text_height = static_cast<float>(text_room_.height);
+    const bool is_as_high_as_text = HasOption(system_font) && !HasOption(row_height);
+    set_measured_size(*this, static_cast<float>(text_room_.width),
+        is_as_high_as_text ? text_height : text_row_height(&LabelFont(), text_height));
+}
+
+void ValueSelector::Draw(PBufferWindow& buffer)
+{
+    if (!IsTextMode())
+        return UIButton::Draw(buffer);
+    const bool is_centred = HasOption(system_font) && HasOption(row_height);
+    const float offset = is_centred ? PFontEngine::Instance().GetCentringOffset(&LabelFont()) : 0;
+    text_.Draw(buffer, {frame.left, frame.top + offset},
+        IsEnabled() ? FieldText::Look::normal : FieldText::Look::disabled);
+}
+
+template <typename T>
+UIValueSelector<T>::UIValueSelector(SelectorFlags flags)
+    : ValueSelector(flags, std::is_integral_v<T> ? Numbers::whole : Numbers::fractional)
+{
+}
+
+template <typename T>
+void UIValueSelector<T>::SetRange(
+    T minimum, T maximum, T step, T increment, const PString& format, const PString& unit)
+{
+    auto wide = [](T number) { return static_cast<double>(number); };
+    UseRange({wide(minimum), wide(maximum), wide(step), wide(increment)}, format, unit);
+}
+
+template <typename T> void UIValueSelector<T>::SetFormatter(Formatter formatter, Parser parser)
+{
+    Notation notation = {.parser = std::move(parser)};
+    if (formatter)
+        notation.formatter = [formatter](double number) { return formatter(static_cast<T>(number)); };
+    UseNotation(std::move(notation));
+}
+
+template <typename T> void UIValueSelector<T>::BindValue(T* variable)
+{
+    variable_ = variable;
+    if (variable)
+        SetValue(*variable);
+}
+
+template <typename T> void UIValueSelector<T>::WriteVariable()
+{
+    if (variable_)
+        *variable_ = GetValue();
+}
+
+template <typename T> bool UIValueSelector<T>::ReportChange()
+{
+    return call_and_survive(*this, on_change, *this);
+}
+
+template <typename T> bool UIValueSelector<T>::ReportFinished()
+{
+    return call_and_survive(*this, on_finished, *this);
+}
+
+template class UIValueSelector<float>;
+template class UIValueSelector<int>;
+template class UIValueSelector<short>;
+template class UIValueSelector<signed char>;
+
+std::unique_ptr<UIValueSelector<int>> create_int_value_selector(int* variable, int minimum, int maximum,
+    int step, int increment, const PString& format, const PString& unit, const PString& help)
+{
+    auto selector = std::make_unique<UIValueSelector<int>>();
+    selector->SetRange(minimum, maximum, step, increment, format, unit);
+    selector->SetText(help);
+    selector->BindValue(variable);
+    return selector;
+}

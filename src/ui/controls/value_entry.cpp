@@ -1,0 +1,59 @@
+#include "ui/controls/value_entry.h"
+
+#include "framework/read_number.h"
+#include "ui/core/editing/edit_options.h"
+#include "ui/core/elements/element.h"
+#include "ui/core/window/window.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// A field that is as wide as one digit would leave no room for typing.
+PRect with_room_for_typing(const PRect& box, const PString& text, const PRect& window_bounds)
+{
+    const auto needed = static_cast<float>(PFontEngine::Instance().GetTextSize(text + "000").width);
+    if (box.Width() >= needed)
+        return box;
+    const PRect wider = box.InsetBy(-std::ceil((needed - box.Width()) / 2), 0);
+    const float beyond_right = std::max(wider.right - std::max(window_bounds.right, box.right), 0.0f);
+    const float beyond_left = std::max(std::min(window_bounds.left, box.left) - wider.left, 0.0f);
+    return wider.MovedBy(beyond_left - beyond_right, 0);
+}
+
+std::optional<double> value_in(const PString& typed, const ValueEntry& entry)
+{
+    if (entry.parse)
+        return entry.parse(typed);
+    return read_number(typed);
+}
+
+void accept(const PString& typed, const ValueEntry& entry)
+{
+    if (typed.IsEmpty())
+        return;
+    if (typed != entry.text) {
+        const std::optional<double> value = value_in(typed, entry);
+        if (!value)
+            return;
+        entry.store(*value);
+    }
+    entry.report();
+}
+
+} // namespace
+
+void open_value_entry(UIElement& control, ValueEntry entry)
+{
+    UIWindowBase* window = control.Window();
+    if (!window)
+        return;
+    const PRect box = with_room_for_typing(entry.box, entry.text, window->GetPixelBounds());
+    const PString text = entry.text;
+    auto on_finish = [entry = std::move(entry)](const PString& typed, bool accepted) {
+        if (accepted)
+            accept(typed, entry);
+    };
+    window->BeginTextEditing(text, {.centred = true}, box, std::move(on_finish), nullptr, &control);
+}
