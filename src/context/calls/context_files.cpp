@@ -105,9 +105,15 @@ GenericPresetManager& QuorvaneContext::TimingPresets()
     return OpenStore(timing_presets_, "/TimingPresets", "vzTIME");
 }
 
+// A preset without a name could not be picked from a list.
+static PString name_or_time(const PString& name)
+{
+    return name.IsEmpty() ? platform::local_time_text(platform::now_us()) : name;
+}
+
 void QuorvaneContext::SavePhrase(const PString& name)
 {
-    PString saved_as = name.IsEmpty() ? platform::local_time_text(platform::now_us()) : name;
+    PString saved_as = name_or_time(name);
     PBuffer state;
     Serialize(state);
     if (SavedPhrases().SavePreset({}, saved_as, state) == 0)
@@ -131,7 +137,7 @@ void QuorvaneContext::SaveTimingPreset(const PString& name)
 {
     PBuffer state;
     State()->groove.Write(state);
-    if (TimingPresets().SavePreset({}, name, state) != 0)
+    if (TimingPresets().SavePreset({}, name_or_time(name), state) != 0)
         ShowNotice(Notice::error, "Timing preset could not be written.");
 }
 

@@ -295,10 +295,13 @@ void LayerStack::LayOut(StackedLayer& layer)
 void LayerStack::KeepBubbleInside(StackedLayer& layer, BubbleShape& bubble, float tip_y)
 {
     UIElement& root = *layer.root;
+    const TailSide side = bubble.GetTailSide();
+    if (side == TailSide::bottom) // it grows and shrinks at its top
+        root.MoveTo(root.frame.left, std::max(tip_y - bubble.GetTailPoint().y, 0.f), Redraw::no);
+
     const float overflow = root.frame.bottom - parts_.layout.Bounds().bottom;
     if (overflow <= 0)
         return;
-    const TailSide side = bubble.GetTailSide();
     if (side == TailSide::left || side == TailSide::right) {
         root.MoveTo(root.frame.left, root.frame.top - overflow, Redraw::no);
         bubble.PointTailAtY(tip_y - (root.frame.top + bubble.GetTailPoint().y));

@@ -1,0 +1,147 @@
+#include "views/presets_popup.h"
+
+#include "framework/library/generic_presets.h"
+#include "ui/widgets/buttons/button.h"
+#include "ui/widgets/panels/border.h"
+#include "ui/widgets/scrolling/scroll_group.h"
+#include "ui/widgets/texts/text_control.h"
+#include "ui/widgets/texts/url_string.h"
+
+namespace {
+
+using Load = std::function<bool(const PString& group, const PString& name)>;
+using Save = std::function<void(const PString& name)>;
+
+constexpr int most_rows_without_scrolling = 10;
+
+// Of the list that scrolls, and of a name, as multiples of the text size
+constexpr float list_width = 20;
+constexpr float widest_name = 16;
+
+PString title_for(const PString& group, const PString& title)
+{
+    return !title.IsEmpty() ? title : group.IsEmpty() ? "Presets" : group + " Presets";
+}
+
+// A long name ends in "...", and is whole in the link's help.
+std::unique_ptr<UIURLString> make_link(const PString& name)
+{
+    PStyledText shown(name);
+    shown.SetPlain(true);
+    shown.Ellipsize(static_cast<int>(PFontEngine::Instance().ScaledFontSize(widest_name)));
+
+    auto link = std::make_unique<UIURLString>(shown.Text());
+    link->SetPlain(true);
+    if (shown.Text() != name)
+        link->SetText(escape_markup(name));
+    return link;
+}
+
+class PresetsPopup final : public UIElement {
+public:
+    PresetsPopup(GenericPresetManager& store, const PString& group, const PString& title, Load load, Save save)
+        : UIElement(LayoutKind::vertical), store_(store), load_(std::move(load)), save_(std::move(save))
+    {
+        Add<UIString>(title_for(group, title), PFontEngine::Instance().GetRowFont(), UIColor::label)
+            ->SetPlain(true);
+        AddList(store.GetPresetsOfGroup(group));
+        Add<UIBorder>(UIBorder::Orientation::horizontal);
+        AddSaveRow();
+    }
+
+private:
+    void AddList(const std::vector<GenericPreset>& presets)
+    {
+        auto rows = std::make_unique<UIElement>(LayoutKind::vertical, "presets");
+        rows_ = rows.get();
+        rows_->spacing = 0;
+        for (const GenericPreset& preset : presets)
+            AddRow(preset.group, preset.name);
+        TellIfEmpty();
+        if (std::ssize(presets) <= most_rows_without_scrolling)
+            AddChild(std::move(rows));
+        else
+            AddScroller(std::move(rows));
+    }
+
+    void AddScroller(std::unique_ptr<UIElement> rows)
+    {
+        using namespace scroll_group_flag;
+        PFontEngine& fonts = PFontEngine::Instance();
+        UIScrollGroup& scroller = *Add<UIScrollGroup>(frame_mode | content_fills_width | takes_wheel, "scroller",
+            HorizontalBar::none, VerticalBar::right, std::move(rows));
+        scroller.SetSizeLimits(1, unlimited_size, 3 * fonts.GetLineHeight(), unlimited_size);
+        scroller.AddSizeRule(fonts.ScaledFontSize(list_width), size_rule::preferred_width);
+        scroller.AddSizeRule(232, size_rule::preferred_height);
+    }
+
+    void AddRow(const PString& group, const PString& name)
+    {
+        UIElement& row = *rows_->Add(LayoutKind::horizontal);
+        UIButton& remove = *row.Add<UIButton>("", [this, &row, group, name](UIButton&) {
+            store_.RemovePreset(group, name);
+            DeleteRow(row);
+        });
+        remove.SetIcon({.off = fourcc("clea"), .help = "Remove preset", .scale = 0.75f});
+        remove.SetRoundedLook({.hover_background = UIColor::icon_hover});
+
+        std::unique_ptr<UIURLString> link = make_link(name);
+        link->on_click = [this, group, name](UIURLString&) {
+            if (load_(group, name))
+                Close();
+        };
+        row.AddChild(std::move(link));
+    }
+
+    // The pop-up gets lower but no narrower: the next button must not slide from under the pointer.
+    void DeleteRow(UIElement& row)
+    {
+        declared_limits.min_width = frame.Width();
+        rows_->DeleteChild(&row);
+        TellIfEmpty();
+        for (UIElement* box = rows_; box; box = box->Parent())
+            box->RequestLayout({.size = LayoutRequest::Size::natural});
+    }
+
+    void TellIfEmpty()
+    {
+        if (rows_->CountChildren() == 0)
+            rows_->Add<UIString>("(No presets found)", nullptr, UIColor::label);
+    }
+
+    void AddSaveRow()
+    {
+        UIElement& row = *Add(LayoutKind::horizontal);
+        UIButton& save = *row.Add<UIButton>("Save as");
+        save.SetText("Save current state as a preset");
+
+        UITextControl& field = *row.Add<UITextControl>("");
+        field.SetText("New Preset");
+        const int width = PFontEngine::Instance().GetTextSize("Preset NameXXX").width;
+        field.AddSizeRule(static_cast<float>(width), size_rule::preferred_width);
+
+        save.on_click = [this, &field](UIButton&) {
+            save_(field.GetText());
+            Close();
+        };
+    }
+
+    void Close()
+    {
+        if (UIWindowBase* window = Window())
+            window->RemoveLayer(window->FindLayerContaining(this));
+    }
+
+    GenericPresetManager& store_;
+    Load load_;
+    Save save_;
+    UIElement* rows_ = nullptr;
+};
+
+}
+
+std::unique_ptr<UIElement> make_presets_popup(
+    GenericPresetManager& store, const PString& group, const PString& title, Load load, Save save)
+{
+    return std::make_unique<PresetsPopup>(store, group, title, std::move(load), std::move(save));
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "music/chords/chord.h"
+
+#include <optional>
+
+// The changes of a chord's type that its selector offers. The notes of the results aren't built.
+
+// A tone that the user can add to a chord. Those of one degree exclude each other.
+struct OfferedTone {
+    const char* label;
+    int interval; // semitones above the root
+    int degree; // 1 to 13, as chord symbols count
+};
+
+inline constexpr OfferedTone offered_tones[] = {
+    {"Root", 0, 1}, //
+    {"2", 2, 2}, //
+    {"♭3", 3, 3}, {"3", 4, 3}, //
+    {"4", 5, 4}, //
+    {"♭5", 6, 5}, {"5", 7, 5}, {"♯5", 8, 5}, //
+    {"6", 9, 6}, //
+    {"♭7", 10, 7}, {"7", 11, 7}, //
+    {"♭9", 13, 9}, {"9", 14, 9}, {"♯9", 15, 9}, //
+    {"♭11", 16, 11}, {"11", 17, 11}, {"♯11", 18, 11}, //
+    {"♭13", 20, 13}, {"13", 21, 13}, {"♯13", 22, 13}, //
+};
+
+// With the name and the tones of the library's chord of that name. None when there is no such chord.
+std::optional<MyChord> chord_with_type(const MyChord& chord, std::string_view name);
+
+// Without the tone when the chord has it, but for the root. Else with it, in place of the others of its
+// degree. The name stays.
+MyChord chord_with_toggled_tone(const MyChord& chord, int interval);

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ui/core/elements/element.h"
+#include "ui/paint/theme/color_ids.h"
+
+#include <bitset>
+#include <optional>
+
+// A picture of a piano's keys, some of them pressed. It doesn't react to the pointer.
+class UIKeyboard : public UIElement {
+public:
+    // It begins with the C at or below the first MIDI note. The length is that of a white key, in pixels.
+    UIKeyboard(int first_note, int last_note, int key_length);
+
+    // After a change of these call Invalidate. Colours are ids of the theme, or colours.
+    std::bitset<128> pressed; // by MIDI note
+    std::optional<int> highlighted_note;
+
+    struct KeyColors {
+        uint32_t pressed;
+        uint32_t highlighted;
+    };
+    KeyColors white_keys = {UIColor::selection_active, UIColor::selection_active | 0xBF0};
+    KeyColors black_keys = {darker(UIColor::selection_active, 0x80), UIColor::selection_active | 0xBF0};
+
+    void ClearPressed();
+
+    // Black keys lie over the white ones beside them.
+    PRect KeyArea(int note) const;
+
+    void Draw(PBufferWindow& buffer) override;
+    void UpdatePreferredSize() override;
+
+private:
+    uint32_t KeyColor(int note, const KeyColors& colors, uint32_t at_rest) const;
+    void DrawWhiteKey(const PBufferWindow& buffer, int note) const;
+    void DrawBlackKey(const PBufferWindow& buffer, int note) const;
+
+    int first_note_;
+    int last_note_;
+    int key_length_;
+    int key_width_;
+};
