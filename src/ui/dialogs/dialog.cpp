@@ -56,19 +56,37 @@ PPoint anchor_on(const PRect& target, TailSide tail)
     }
 }
 
-TailSide side_with_room(const UIBubbleLayer& panel, const PRect& target, const PRect& bounds)
+// Whether the panel lies inside the window when its tail touches the target.
+bool has_room(const UIBubbleLayer& panel, const PRect& target, const PRect& bounds)
 {
-    using enum TailSide;
     switch (panel.tail_side) {
-    case left:
-        return target.right + panel.frame.Width() > bounds.right ? right : left;
-    case top:
-        return target.bottom + panel.frame.Height() > bounds.bottom ? bottom : top;
-    case right:
-        return target.left < panel.frame.Width() ? left : right;
+    case TailSide::left:
+        return target.right + panel.frame.Width() <= bounds.right;
+    case TailSide::top:
+        return target.bottom + panel.frame.Height() <= bounds.bottom;
+    case TailSide::right:
+        return target.left >= panel.frame.Width();
     default:
-        return target.top < panel.frame.Height() ? top : bottom;
+        return target.top >= panel.frame.Height();
     }
+}
+
+// On the side that the options ask for, else on the opposite one. With room on neither the panel covers its
+// target, and gets no tail.
+void give_tail_where_there_is_room(UIBubbleLayer& panel, const DialogOptions& options, const PRect& target,
+    const PRect& bounds)
+{
+    const Insets without_tail = panel.padding;
+    const auto opposite = static_cast<TailSide>((static_cast<int>(options.tail) + 2) % 4);
+    for (TailSide side : {options.tail, opposite}) {
+        give_tail(panel, side, options);
+        if (has_room(panel, target, bounds))
+            return;
+    }
+    panel.tail_side = TailSide::none;
+    panel.tail_margin = 0;
+    panel.padding = without_tail;
+    panel.LayoutAtSize();
 }
 
 // Puts a scroll group in the content's place, no larger than the room.
@@ -90,7 +108,7 @@ void make_scrolling(UIElement& content, float wanted_width, PPoint room)
     holder.AddChild(std::move(group), index);
 }
 
-// For a panel that is laid out. Content that makes it larger than the window is narrowed as far as it allows,
+// For a panel that is laid out. Content that makes it larger than the window shrinks as far as it allows,
 // and scrolls when that isn't enough.
 void fit_into_window(UIElement& panel, UIElement& content, const PRect& bounds)
 {
@@ -102,11 +120,13 @@ void fit_into_window(UIElement& panel, UIElement& content, const PRect& bounds)
     if (room.x <= 0 || room.y <= 0)
         return;
 
-    content.LayoutAtSize(std::min(wanted_width, room.x), content.frame.Height());
-    if (content.frame.Width() <= room.x && content.frame.Height() <= room.y)
+    content.LayoutAtSize(std::min(wanted_width, room.x), std::min(content.frame.Height(), room.y));
+    if (content.frame.Width() <= room.x && content.frame.Height() <= room.y) {
         content.AddSizeRule(content.frame.Width(), size_rule::fixed_width);
-    else
+        content.declared_limits.max_height = std::min(content.declared_limits.max_height, room.y);
+    } else {
         make_scrolling(content, wanted_width, room);
+    }
     panel.LayoutAtSize();
 }
 
@@ -117,14 +137,11 @@ PPoint place(UIBubbleLayer& panel, UIElement* content, const DialogOptions& opti
     if (options.tail == TailSide::none)
         panel.LayoutAtSize();
     else
-        give_tail(panel, options.tail, options);
+        give_tail_where_there_is_room(panel, options, target, bounds);
     if (content)
         fit_into_window(panel, *content, bounds);
-    if (options.tail == TailSide::none)
+    if (panel.tail_side == TailSide::none)
         return corner_for_centring(panel, target);
-
-    if (const TailSide side = side_with_room(panel, target, bounds); side != options.tail)
-        give_tail(panel, side, options);
     return corner_for_pointing(panel, anchor_on(target, panel.tail_side), bounds);
 }
 

@@ -14,7 +14,7 @@ struct DialogOptions {
     PRect target = {};
 
     // TailSide::top puts it below the target, and so on; where there is no room, it goes to the opposite
-    // side. Without a tail it is centred on the target.
+    // side. Without a tail, or with room on neither side, it is centred on the target.
     TailSide tail = TailSide::none;
     bool tail_in_middle = false; // of its side, else at the start
 
@@ -24,5 +24,5 @@ struct DialogOptions {
 };
 
 // Shows the content in a modal speech bubble, and returns at once. Its buttons and a press outside close it;
-// the layer's `on_close` tells of that. Content that is too large for the window is narrowed, or scrolls.
+// the layer's `on_close` tells of that. Content that is too large for the window shrinks, or scrolls.
 LayerId show_dialog(UIWindowBase& window, std::unique_ptr<UIElement> content, const DialogOptions& options);
