@@ -39,7 +39,8 @@ std::unique_ptr<UIURLString> make_link(const PString& name)
 
 class PresetsPopup final : public UIElement {
 public:
-    PresetsPopup(GenericPresetManager& store, const PString& group, const PString& title, Load load, Save save)
+    PresetsPopup(
+        GenericPresetManager& store, const PString& group, const PString& title, Load load, Save save)
         : UIElement(LayoutKind::vertical), store_(store), load_(std::move(load)), save_(std::move(save))
     {
         Add<UIString>(title_for(group, title), PFontEngine::Instance().GetRowFont(), UIColor::label)
@@ -68,8 +69,8 @@ private:
     {
         using namespace scroll_group_flag;
         PFontEngine& fonts = PFontEngine::Instance();
-        UIScrollGroup& scroller = *Add<UIScrollGroup>(frame_mode | content_fills_width | takes_wheel, "scroller",
-            HorizontalBar::none, VerticalBar::right, std::move(rows));
+        UIScrollGroup& scroller = *Add<UIScrollGroup>(frame_mode | content_fills_width | takes_wheel,
+            "scroller", HorizontalBar::none, VerticalBar::right, std::move(rows));
         scroller.SetSizeLimits(1, unlimited_size, 3 * fonts.GetLineHeight(), unlimited_size);
         scroller.AddSizeRule(fonts.ScaledFontSize(list_width), size_rule::preferred_width);
         scroller.AddSizeRule(232, size_rule::preferred_height);

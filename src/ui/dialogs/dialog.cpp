@@ -73,8 +73,8 @@ bool has_room(const UIBubbleLayer& panel, const PRect& target, const PRect& boun
 
 // On the side that the options ask for, else on the opposite one. With room on neither the panel covers its
 // target, and gets no tail.
-void give_tail_where_there_is_room(UIBubbleLayer& panel, const DialogOptions& options, const PRect& target,
-    const PRect& bounds)
+void give_tail_where_there_is_room(
+    UIBubbleLayer& panel, const DialogOptions& options, const PRect& target, const PRect& bounds)
 {
     const Insets without_tail = panel.padding;
     const auto opposite = static_cast<TailSide>((static_cast<int>(options.tail) + 2) % 4);

@@ -30,8 +30,7 @@ void draw_vertical_line(const PBufferWindow& buffer, uint32_t color, float x, co
 void draw_label(const PBufferWindow& buffer, const PString& text, float x, float y)
 {
     PFontEngine& fonts = PFontEngine::Instance();
-    fonts.DrawText(
-        buffer, text, *fonts.GetSystemFont(), theme_color(UIColor::label), to_int(x), to_int(y));
+    fonts.DrawText(buffer, text, *fonts.GetSystemFont(), theme_color(UIColor::label), to_int(x), to_int(y));
 }
 
 float label_height()
@@ -255,8 +254,8 @@ void UITimingEditor::OpenPresets()
         return false; // the user may want to try the next one
     };
     auto save = [this](const PString& name) { context_.SaveTimingPreset(name); };
-    presets_.Open(
-        make_presets_popup(context_.TimingPresets(), {}, "Saved timing phrases", load, save), PresetButtonArea());
+    presets_.Open(make_presets_popup(context_.TimingPresets(), {}, "Saved timing phrases", load, save),
+        PresetButtonArea());
 }
 
 void UITimingEditor::Notify(Notice notice)

@@ -10,8 +10,8 @@ class GrooveLayout;
 class QuorvaneContext;
 struct PhraseState;
 
-// The groove of the edited phrase: one bar, with a handle for each beat but the first. Dragging a handle moves
-// its beat, the right button or Ctrl puts it back on the grid, and the heart opens the timing presets.
+// The groove of the edited phrase: one bar, with a handle for each beat but the first. Dragging a handle
+// moves its beat, the right button or Ctrl puts it back on the grid, and the heart opens the timing presets.
 //
 // It is as high as its rows need, and takes any width. Offsets are also given in milliseconds, at the
 // context's tempo: invalidate the editor when that changes.

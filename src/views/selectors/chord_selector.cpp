@@ -89,7 +89,8 @@ std::unique_ptr<UIElement> UIChordController2::BuildRootPopup()
     const bool has_degrees = chord_.scale_relative;
     for (int root = 0; root < (has_degrees ? scale_.DegreeNotes().Count() : 12); ++root) {
         UIButton& button = add_choice_button(roots, RootName(root), [this, root] { PickRoot(root, 0); });
-        tint_choice_button(button, scale_.ContainsPitch(has_degrees ? scale_.DegreeToPitchClass(root) : root));
+        tint_choice_button(
+            button, scale_.ContainsPitch(has_degrees ? scale_.DegreeToPitchClass(root) : root));
     }
     if (has_degrees) {
         UIElement& alterations = add_choice_row(*column);

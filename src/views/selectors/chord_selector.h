@@ -35,8 +35,8 @@ public:
     // To that of the library's chord with this name. An unknown name changes nothing.
     void SetChordType(std::string_view name);
 
-    // Adds the tone that many semitones above the root, in place of its altered forms, or removes it. The root
-    // stays. The chord is named after its new tones.
+    // Adds the tone that many semitones above the root, in place of its altered forms, or removes it. The
+    // root stays. The chord is named after its new tones.
     void ToggleNote(int interval);
 
     PRect TypeArea() const { return NameArea(); }

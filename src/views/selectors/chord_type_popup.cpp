@@ -73,8 +73,8 @@ void ChordTypePopup::AddNotePanel()
     for (const OfferedTone& tone : offered_tones) {
         if (std::exchange(degree, tone.degree) != tone.degree)
             column = panel.Add(LayoutKind::vertical);
-        UIButton* toggle = column->Add<UIButton>(
-            tone.label, [this, interval = tone.interval](UIButton& pressed) { ToggleNote(pressed, interval); });
+        UIButton* toggle = column->Add<UIButton>(tone.label,
+            [this, interval = tone.interval](UIButton& pressed) { ToggleNote(pressed, interval); });
         shape_toggle(*toggle);
         toggles_.push_back({toggle, tone.interval});
     }
@@ -116,8 +116,8 @@ void ChordTypePopup::PickFromMenu(UIButton& opener)
 void ChordTypePopup::ToggleNote(UIButton& toggle, int interval)
 {
     if (interval == 0 && toggle.GetValue() != 0) {
-        Window()->ShowHelp(
-            "The root note must always be turned on.\nUsing rootless chords is possible by editing the voicing.",
+        Window()->ShowHelp("The root note must always be turned on.\nUsing rootless chords is possible by "
+                           "editing the voicing.",
             nullptr, toggle.LastPress().at);
     }
     selector_.ToggleNote(interval);

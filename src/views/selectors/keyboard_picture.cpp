@@ -75,7 +75,9 @@ void UIKeyboard::Draw(PBufferWindow& buffer)
 
 uint32_t UIKeyboard::KeyColor(int note, const KeyColors& colors, uint32_t at_rest) const
 {
-    return theme_color(note == highlighted_note ? colors.highlighted : pressed[note] ? colors.pressed : at_rest);
+    return theme_color(note == highlighted_note ? colors.highlighted
+            : pressed[note]                     ? colors.pressed
+                                                : at_rest);
 }
 
 void UIKeyboard::DrawWhiteKey(const PBufferWindow& buffer, int note) const

@@ -71,8 +71,9 @@ void UIScaleController2::UpdateLabels()
 
 void UIScaleController2::PrepareHelp(PPoint)
 {
-    const PString text = PString::Format("[b]Scale[/b] is %s\n\nClick on the root note or scale name to set them",
-        escape_markup(scale_.GetDisplayName()).CStr());
+    const PString text =
+        PString::Format("[b]Scale[/b] is %s\n\nClick on the root note or scale name to set them",
+            escape_markup(scale_.GetDisplayName()).CStr());
     auto column = std::make_unique<UIElement>(LayoutKind::vertical);
     column->padding = Insets::All(PFontEngine::Instance().ScaledFontSize(0.9f));
     column->Add<UIString>(text, nullptr, UIColor::text);
