@@ -1,6 +1,6 @@
 #pragma once
 
-// The sheet shows widgets in all their states, for people to judge. A file adds its own picture with
+// A sheet shows widgets in all their states, for people to judge. A file adds its own picture with
 //
 //     const SheetSection section("buttons", 480, 300, show_buttons);
 
@@ -8,8 +8,8 @@
 #include "ui/core/elements/element.h"
 
 struct SheetSection {
-    // Fills the page: a column on the window's background, which is the window's root. It is called for a
-    // dark and a light theme, each at text sizes 12 and 20.
+    // Fills the page: a column on the window's background, which is the window's root. It is called for
+    // each of the sheet's themes, at text sizes 12 and 20.
     using Show = void (*)(TestWindow& test, UIElement& page);
 
     // The size is that of the page at text size 12, and grows with the text.
@@ -18,3 +18,8 @@ struct SheetSection {
 
 // Appends a row that begins with a title, for the widgets that are added to it.
 UIElement& add_sheet_row(UIElement& page, std::string_view title);
+
+// The whole of a sheet's main(). It paints each section into a PNG file: two themes side by side, small text
+// above large. The command line names the folder, and perhaps a single section.
+using SheetThemes = std::initializer_list<const char*>;
+int paint_sheet(int count, char** arguments, SheetThemes themes);
