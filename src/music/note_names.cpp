@@ -1,5 +1,6 @@
 #include "music/note_names.h"
 
+#include "music/note_names_unicode.h"
 #include "music/pitch_class.h"
 #include "music/scales/scale.h"
 
@@ -16,9 +17,9 @@ const std::array<const char*, 12> note_names_sharp_and_flat = {
 const std::array<const char*, 12> note_names_sharp_and_flat_unicode = {
     "C", "C♯/D♭", "D", "D♯/E♭", "E", "F", "F♯/G♭", "G", "G♯/A♭", "A", "A♯/B♭", "B"};
 
-static constexpr std::array<const char*, 12> names_sharp_unicode = {
+const std::array<const char*, 12> note_names_sharp_unicode = {
     "C", "C♯", "D", "D♯", "E", "F", "F♯", "G", "G♯", "A", "A♯", "B"};
-static constexpr std::array<const char*, 12> names_flat_unicode = {
+const std::array<const char*, 12> note_names_flat_unicode = {
     "C", "D♭", "D", "E♭", "E", "F", "G♭", "G", "A♭", "A", "B♭", "B"};
 
 const std::array<const char*, 24> roman_numeral_names = {"I", "II", "III", "IV", "V", "VI", "VII", "VIII",
@@ -44,8 +45,8 @@ static bool spells_flats(const Scale* scale, Notation without_scale)
 static const char* pitch_class_name(int pitch, bool flats, Accidentals accidentals)
 {
     bool unicode = accidentals == Accidentals::unicode && naming_preferences.use_utf8_for_sharp_flat;
-    const auto& sharp_names = unicode ? names_sharp_unicode : note_names_sharp;
-    const auto& flat_names = unicode ? names_flat_unicode : note_names_flat;
+    const auto& sharp_names = unicode ? note_names_sharp_unicode : note_names_sharp;
+    const auto& flat_names = unicode ? note_names_flat_unicode : note_names_flat;
     return (flats ? flat_names : sharp_names)[pitch_class(pitch)];
 }
 

@@ -2,7 +2,14 @@
 
 #include <cstdint>
 
-// Why a control calls its change handler.
+// Why a control calls its change handler. All but the first are those of sliders.
 enum class ui_action : uint8_t {
-    changed = 0, // the user has changed the value
+    changed = 0, // the user has changed the value; of a slider, in a step of a drag
+    began = 1,
+    finished = 2,
+
+    // The same for the upper end of a range
+    second_changed = 128,
+    second_began = 129,
+    second_finished = 130,
 };
