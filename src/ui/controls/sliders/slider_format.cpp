@@ -1,0 +1,166 @@
+#include "ui/controls/sliders/slider_format.h"
+
+#include "framework/arithmetic.h"
+#include "framework/value_format.h"
+#include "music/note_names.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int note_count = 128;
+constexpr int eighths_per_beat = 8;
+constexpr float silent_decibels = -60; // and below
+constexpr float typed_silence = -100;
+constexpr double one_percent = 0.01f;
+
+using PitchClassNames = std::array<const char*, 12>;
+
+// Middle C is "C4", whatever the user prefers elsewhere.
+PString name_of_note(int note, const PitchClassNames& names)
+{
+    return PString::Format("%s%d", names[static_cast<size_t>(note % 12)], note / 12 - 1);
+}
+
+int16_t as_count(float value)
+{
+    return static_cast<int16_t>(to_int(value));
+}
+
+PString show_note(float value)
+{
+    return name_of_note(wrap(to_int(value), note_count), note_names_sharp);
+}
+
+PString show_decibels(float value)
+{
+    return value <= silent_decibels ? "-∞" : format_numbers("%.1f", {value});
+}
+
+struct FormatCode {
+    std::string_view code;
+    bool serves_ranges;
+    PString (*show)(float value);
+};
+
+// In the order in which they are looked for.
+constexpr FormatCode format_codes[] = {
+    {"%s", true, show_note},
+    {"%8s", true, [](float value) { return format_beat_eighths(as_count(value), BeatUnit::shown); }},
+    {"%8S", true, [](float value) { return format_beat_eighths(as_count(value), BeatUnit::omitted); }},
+    {"%4B", true, [](float value) { return format_numbers("%.2f", {as_count(value) * 0.25}); }},
+    {"%0F", true, [](float value) { return format_numbers("%.0f", {value * 100}); }},
+    {"%1F", false, [](float value) { return format_numbers("%.1f", {value * 100}); }},
+    {"%0R", false, [](float value) { return format_numbers("%.0f", {(1 - value) * 100}); }},
+    {"%.0f", false, [](float value) { return format_numbers("%.0f", {std::floor(value + 0.5f)}); }},
+    {"%0dB", false, show_decibels},
+};
+
+bool contains(std::string_view text, std::string_view part)
+{
+    return text.find(part) != std::string_view::npos;
+}
+
+// Each value takes the place of the next occurrence of the code. What stands around them is printf text.
+PString fill_in(std::string_view format, const FormatCode& code, std::initializer_list<float> values)
+{
+    PString text;
+    for (const float value : values) {
+        const size_t at = format.find(code.code);
+        if (at == std::string_view::npos)
+            break;
+        text += format_numbers(format.substr(0, at), {value});
+        text += code.show(value);
+        format.remove_prefix(at + code.code.size());
+    }
+    return text + format_numbers(format, {*std::rbegin(values)});
+}
+
+std::optional<float> parse_note(const PString& typed)
+{
+    const PString name = to_lower(typed.WithoutChar(' '));
+    for (int note = 0; note < note_count; ++note) {
+        if (name == to_lower(name_of_note(note, note_names_sharp))
+            || name == to_lower(name_of_note(note, note_names_flat)))
+            return static_cast<float>(note);
+    }
+    return std::nullopt;
+}
+
+// From the unit that the user reads to that of the slider.
+float from_shown_unit(float number, std::string_view format)
+{
+    const auto has_one_of = [format](std::initializer_list<std::string_view> codes) {
+        return std::ranges::any_of(codes, [format](std::string_view code) { return contains(format, code); });
+    };
+    if (has_one_of({"%8s", "%8S"}))
+        return std::trunc(number) * eighths_per_beat;
+    if (has_one_of({"%4B"}))
+        return number * 4;
+    if (has_one_of({"%0F", "%1F", "%.0p", "%.1p", "%.2p", "%.3p"}))
+        return static_cast<float>(number * one_percent);
+    if (has_one_of({"%0R"}))
+        return static_cast<float>(1 - number * one_percent);
+    return number;
+}
+
+}
+
+PString format_slider_value(std::string_view format, float value)
+{
+    for (const FormatCode& code : format_codes) {
+        if (contains(format, code.code))
+            return fill_in(format, code, {value});
+    }
+    return PString(format).FormatValue(value);
+}
+
+PString format_slider_range(std::string_view format, float first, float second)
+{
+    for (const FormatCode& code : format_codes) {
+        if (code.serves_ranges && contains(format, code.code))
+            return fill_in(format, code, {first, second});
+    }
+    return format_numbers(format, {first, second});
+}
+
+std::optional<float> parse_slider_value(const PString& typed, std::string_view format)
+{
+    if (contains(format, "%s"))
+        return parse_note(typed);
+    if (contains(format, "%0dB") && typed.Contains("inf"))
+        return typed_silence;
+    const std::optional<float> number = read_number(typed.CStr());
+    if (!number)
+        return std::nullopt;
+    return from_shown_unit(*number, format);
+}
+
+PString format_beat_eighths(int16_t eighths, BeatUnit unit)
+{
+    constexpr std::string_view fractions[] = {"", " 1/8", " 1/4", " 3/8", " 1/2", " 5/8", " 3/4", " 7/8"};
+    const int beats = floor_div(eighths, eighths_per_beat);
+    PString text = beats != 0 || eighths == 0 ? PString::Format("%d", beats) : PString();
+    text += fractions[wrap(eighths, eighths_per_beat)];
+    if (unit == BeatUnit::shown)
+        text += eighths == 0 || eighths > eighths_per_beat ? " beats" : " beat";
+    return text;
+}
+
+PString join_caption_and_format(std::string_view caption, std::string_view format)
+{
+    const bool needs_nothing = caption.empty() || caption.ends_with(' ');
+    return PString(caption) + (needs_nothing ? "" : caption.ends_with(':') ? " " : ": ") + format;
+}
+
+PString make_range_format(std::string_view format)
+{
+    size_t start = format.find('%');
+    while (start != std::string_view::npos && format.substr(start).starts_with("%%"))
+        start = format.find('%', start + 2);
+    if (start == std::string_view::npos)
+        return format;
+    const size_t end = std::min(format.find_first_not_of(".01238lfFdusBR", start + 1), format.size());
+    return PString(format.substr(0, end)) + "-" + format.substr(start);
+}
