@@ -131,7 +131,7 @@ std::optional<float> parse_slider_value(const PString& typed, std::string_view f
         return parse_note(typed);
     if (contains(format, "%0dB") && typed.Contains("inf"))
         return typed_silence;
-    const std::optional<float> number = read_number(typed.CStr());
+    const std::optional<float> number = read_number(typed);
     if (!number)
         return std::nullopt;
     return from_shown_unit(*number, format);
