@@ -1,5 +1,5 @@
-// A slider is to be painted in under 20 µs, a step of a drag to reach its owner in under 50 µs, and 100 sliders
-// to be set to what they show in under 50 µs.
+// A slider is to be painted in under 20 µs, a step of a drag to reach its owner in under 50 µs, and 100
+// sliders to be set to what they show in under 50 µs.
 
 #include "tests/test_window.h"
 #include "tests/ui/paint/canvas.h"
@@ -17,7 +17,7 @@ using Clock = std::chrono::steady_clock;
 UISliderControl2& add_slider(TestWindow& test)
 {
     auto* slider = test.Root().Add<UISliderControl2>(0.0f, "Density", "%0F %%", 1.0f, "Min", "Max");
-    slider->frame = {0, 0, slider->preferred_width, slider->preferred_height};
+    slider->frame = {0, 0, 260, PFontEngine::Instance().GetLineHeight()};
     slider->SetValue(0.3f);
     return *slider;
 }

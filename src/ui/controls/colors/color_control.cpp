@@ -49,18 +49,20 @@ PString transform_label(ColorTransform transform)
 
 UIColorControl::UIColorControl(
     UIColorManager& colors, Transparency transparency, float swatch_size, float caption_width)
-    : UIElement(LayoutKind::horizontal), colors_(colors), transparency_(transparency), swatch_size_(swatch_size)
+    : UIElement(LayoutKind::horizontal), colors_(colors), transparency_(transparency),
+      swatch_size_(swatch_size)
 {
     AddFlags(element_flag::draws | element_flag::takes_presses);
 
     source_field_ = Add<UIMenuField>(caption_width, "Color", "", nullptr, menu_field_flag::single_choice);
     source_field_->SetPlain(true);
-    source_field_->SetText(
-        "Set color, or use another color with an optional transformation.\nPlease avoid circular dependency.");
+    source_field_->SetText("Set color, or use another color with an optional transformation.\nPlease avoid "
+                           "circular dependency.");
     source_field_->on_open = [this](UIPopUp& menu) { FillSourceMenu(menu); };
     source_field_->on_select = [this](UIMenuField&, UIMenuItem& item) { SelectSource(item); };
 
-    transform_field_ = Add<UIMenuField>(0.0f, "", no_transform_label, nullptr, menu_field_flag::single_choice);
+    transform_field_ =
+        Add<UIMenuField>(0.0f, "", no_transform_label, nullptr, menu_field_flag::single_choice);
     transform_field_->SetText("It is possible to apply one tranformation on the source color.");
     transform_field_->on_open = [this](UIPopUp& menu) { FillTransformMenu(menu); };
     transform_field_->on_select = [this](UIMenuField&, UIMenuItem& item) { ApplyTransformChoice(item); };
@@ -78,7 +80,8 @@ void UIColorControl::SetColor(uint32_t id)
     const uint32_t alias = colors_.GetAlias(id);
     if (alias == 0)
         source_field_->SetLabel("Custom");
-    else if (const auto source = find_entry(colors_, [alias](uint32_t other) { return is_source_of(alias, other); }))
+    else if (const auto source =
+                 find_entry(colors_, [alias](uint32_t other) { return is_source_of(alias, other); }))
         source_field_->SetLabel(source_label(*source));
 
     transform_field_->SetLabel(transform_label(ColorTransform::OfAlias(alias)));
@@ -95,7 +98,8 @@ void UIColorControl::FillSourceMenu(UIPopUp& menu) const
         const Entry entry = colors_.GetEntry(index);
         const bool is_this_color = entry.id == id_ || entry.value == id_;
         if (!is_this_color)
-            menu.AddItem(source_label(entry), ObjectDataItem(entry.id))->checked = is_source_of(alias, entry.id);
+            menu.AddItem(source_label(entry), ObjectDataItem(entry.id))->checked =
+                is_source_of(alias, entry.id);
     }
 }
 
@@ -107,7 +111,8 @@ void UIColorControl::FillTransformMenu(UIPopUp& menu) const
     for (const ColorTransform& transform : offered_color_transforms()) {
         if (std::exchange(group, transform.kind) != transform.kind)
             menu.AddSeparator();
-        menu.AddItem(transform.Caption(), ObjectDataItem(transform.AliasBits()))->checked = transform == current;
+        menu.AddItem(transform.Caption(), ObjectDataItem(transform.AliasBits()))->checked =
+            transform == current;
     }
 }
 

@@ -49,8 +49,8 @@ void add_slider(UIElement& bubble, const SliderRow& row, const std::shared_ptr<E
 
 }
 
-LayerId show_hsb_bubble(
-    UIWindowBase& window, HsbColor color, HsbSliders shown, PPoint tip, std::function<void(HsbColor)> on_change)
+LayerId show_hsb_bubble(UIWindowBase& window, HsbColor color, HsbSliders shown, PPoint tip,
+    std::function<void(HsbColor)> on_change)
 {
     std::unique_ptr<UIBubbleLayer> bubble = make_dialog_panel({});
     bubble->tail_side = TailSide::left;

@@ -20,8 +20,8 @@ constexpr HandleActions second_actions = {
 
 }
 
-UISliderControl2::UISliderControl2(float minimum, const PString& caption, const PString& format, float maximum,
-    const PString& left_text, const PString& right_text, SliderMode mode)
+UISliderControl2::UISliderControl2(float minimum, const PString& caption, const PString& format,
+    float maximum, const PString& left_text, const PString& right_text, SliderMode mode)
     : SliderTrack({.width = usual_width,
         .label = caption,
         .format = format,

@@ -24,8 +24,8 @@ public:
 
     void MouseDown(const MouseEvent& press) override;
 
-    // A press tells `began`, `changed` for each step, and `finished` unless all is as it was before. The wheel
-    // and typing tell only `finished`. The upper handle of a range has codes of its own.
+    // A press tells `began`, `changed` for each step, and `finished` unless all is as it was before. The
+    // wheel and typing tell only `finished`. The upper handle of a range has codes of its own.
     std::function<void(UISliderControl2&, ui_action)> action;
 
     float value2 = 0; // the upper end of a range

@@ -1,6 +1,7 @@
 #include "ui/controls/sliders/slider_format.h"
 
 #include "framework/arithmetic.h"
+#include "framework/read_number.h"
 #include "framework/value_format.h"
 #include "music/note_names.h"
 
@@ -161,6 +162,6 @@ PString make_range_format(std::string_view format)
         start = format.find('%', start + 2);
     if (start == std::string_view::npos)
         return format;
-    const size_t end = std::min(format.find_first_not_of(".01238lfFdusBR", start + 1), format.size());
+    const size_t end = std::min(format.find_first_not_of(".012348lfFdusSBR", start + 1), format.size());
     return PString(format.substr(0, end)) + "-" + format.substr(start);
 }

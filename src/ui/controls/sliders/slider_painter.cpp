@@ -28,26 +28,39 @@ void paint_fill(PBufferWindow& buffer, const PRect& track, const SliderLook& loo
     paint_control_frame(buffer, {.fill = body_color(look.fill_color, look), .radius = radius}, track);
 }
 
-void paint_hues(const PBufferWindow& buffer, const PRect& track, hsv_color color)
+// Columns count from the first one inside the track's edge.
+uint32_t gradient_column_color(const SliderLook& look, int column, float track_width)
 {
-    const PRect inside = track.InsetBy(1, 1);
-    const PPixelArea area = buffer_clip_rect(buffer, inside);
-    if (area.rows < 1)
-        return;
-    const float hues_per_column = 255 / track.Width();
-    for (int column = 0; column < area.columns; ++column) {
-        const float from_left = std::max(area.rect.left - inside.left + static_cast<float>(column), 0.0f);
-        color.hue = static_cast<uint8_t>(from_left * hues_per_column);
-        area.pixels[column] = hsv_to_rgb(color);
-    }
-    for (int row = 1; row < area.rows; ++row)
-        std::copy_n(area.pixels, area.columns, area.Row(row));
+    if (look.kind == SliderKind::grey_gradient)
+        return gradient_color(black, white, column, static_cast<int>(track_width) - 2);
+    hsv_color color = look.first_hue;
+    color.hue = static_cast<uint8_t>(static_cast<float>(column) * 255 / track_width);
+    return hsv_to_rgb(color);
 }
 
-void paint_greys(const PBufferWindow& buffer, const PRect& track)
+void paint_gradient(PBufferWindow& buffer, const PRect& track, const SliderLook& look, int track_radius)
 {
     const PRect inside = track.InsetBy(1, 1);
-    buffer_fill_gradient(buffer, black, white, inside, {inside.left, inside.top}, {inside.right, inside.top});
+    const int radius = std::clamp(track_radius - 1, 0, std::max(static_cast<int>(inside.Height()) / 2, 0));
+    const auto color_at = [&](float x) {
+        return gradient_column_color(look, static_cast<int>(x - inside.left), track.Width());
+    };
+
+    // Between the corners all rows are alike.
+    const PRect straight = inside.InsetBy(static_cast<float>(radius), 0);
+    const PPixelArea area = buffer_clip_rect(buffer, straight);
+    for (int column = 0; column < area.columns; ++column)
+        area.pixels[column] = color_at(area.rect.left + static_cast<float>(column));
+    for (int row = 1; row < area.rows; ++row)
+        std::copy_n(area.pixels, area.columns, area.Row(row));
+
+    for (int index = 0; index < static_cast<int>(inside.Width()); ++index) {
+        const float x = inside.left + static_cast<float>(index);
+        if (x >= straight.left && x < straight.right)
+            continue;
+        const PClipGuard column(buffer, {x, inside.top, x + 1, inside.bottom});
+        paint_control_frame(buffer, {.fill = color_at(x), .radius = radius}, inside);
+    }
 }
 
 void paint_marker(const PBufferWindow& buffer, const PRect& track, float from_left)
@@ -68,10 +81,7 @@ void paint_body(PBufferWindow& buffer, const PRect& track, const SliderLook& loo
         paint_control_frame(buffer, {.edge_color = edge, .edge_width = 1, .radius = radius}, track);
         return;
     }
-    if (look.kind == SliderKind::hue_gradient)
-        paint_hues(buffer, track, look.first_hue);
-    else
-        paint_greys(buffer, track);
+    paint_gradient(buffer, track, look, radius);
     paint_marker(buffer, track, look.fill_end);
 }
 
@@ -151,7 +161,8 @@ void SliderPainter::SetEndTexts(std::string_view left, std::string_view right)
 void SliderPainter::RefreshFonts()
 {
     PFontEngine& fonts = PFontEngine::Instance();
-    const std::shared_ptr<PFont> small = fonts.GetFont(std::floor(0.8f * fonts.ScaledFontSize(1)), "system", PFont::medium);
+    const std::shared_ptr<PFont> small =
+        fonts.GetFont(std::floor(0.8f * fonts.ScaledFontSize(1)), "system", PFont::medium);
     caption_.SetFont(fonts.GetSystemFont());
     left_text_.SetFont(small);
     right_text_.SetFont(small);
@@ -171,10 +182,10 @@ void SliderPainter::Paint(PBufferWindow& buffer, const PRect& track, const Slide
 // On a track that is too short for all three, the end texts give way to the caption: first the right one.
 void SliderPainter::PaintTexts(PBufferWindow& buffer, const PRect& track, const SliderLook& look)
 {
-    constexpr float inset = 4;
-    constexpr float behind_left_text = 8;
-    constexpr float least_left_room = 24;
-    constexpr float before_right_text = 2;
+    PFontEngine& fonts = PFontEngine::Instance();
+    const float inset = fonts.ScaledFontSize(1.0f / 3);
+    const float behind_left_text = 2 * inset, before_right_text = inset / 2;
+    const float least_left_room = fonts.ScaledFontSize(2);
 
     caption_.SetText(look.caption);
     const float left = track.left + inset, right = track.right - inset;
@@ -185,11 +196,11 @@ void SliderPainter::PaintTexts(PBufferWindow& buffer, const PRect& track, const 
     const bool shows_right =
         !right_text_.Text().IsEmpty() && caption_x + width_of(caption_) + before_right_text <= right_x;
 
-    const float caption_y = track.top + PFontEngine::Instance().GetCentringOffset();
+    const float caption_y = track.top + fonts.GetCentringOffset();
     paint_text(buffer, caption_, {caption_x, caption_y}, choose_ink(UIColor::slider_text, track, look));
 
     const Ink ink = choose_ink(UIColor::slider_limits_text, track, look);
-    const float y = track.top + centred_in(track.Height(), static_cast<float>(left_text_.GetHeight()));
+    const float y = caption_y + static_cast<float>(caption_.Font()->ascent - left_text_.Font()->ascent);
     if (shows_left)
         paint_text(buffer, left_text_, {left, y}, ink);
     if (shows_right)

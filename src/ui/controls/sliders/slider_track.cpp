@@ -137,7 +137,8 @@ PString SliderTrack::Caption() const
 {
     const std::string_view format = caption_format_;
     const size_t colon = format.find(':');
-    return IsEnabled() || colon == std::string_view::npos ? FormatCaption() : PString(format.substr(0, colon));
+    return IsEnabled() || colon == std::string_view::npos ? FormatCaption()
+                                                          : PString(format.substr(0, colon));
 }
 
 SliderLook SliderTrack::Look() const

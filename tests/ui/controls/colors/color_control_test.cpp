@@ -97,7 +97,8 @@ TEST_F(ColorControl, OffersEverySourceButItselfAndItsTwins)
     EXPECT_EQ(Source().GetMenu().ItemAt(0), nullptr) << "menus are filled when they open";
 
     ClickInto(Source().ContentBox());
-    EXPECT_EQ(test.MenuLabels(), (std::vector<std::string>{"Custom:", "Same As 'Custom'", "Same As '(Unnamed)'"}));
+    EXPECT_EQ(
+        test.MenuLabels(), (std::vector<std::string>{"Custom:", "Same As 'Custom'", "Same As '(Unnamed)'"}));
     EXPECT_EQ(Source().GetMenu().FindChecked()->label.View(), "Custom:");
     test.Key(NamedKey::escape);
     EXPECT_EQ(Labels(), "Custom|+");
@@ -192,9 +193,10 @@ const RandomWidget random_color_row("color row", [](RandomPage& page) -> std::un
     const auto colors = std::make_shared<UIColorManager>();
     colors->RemoveEntryRange(0x010000, 0xEF0000);
     const uint32_t id = colors->GetEntry(page.Below(colors->GetEntryCount() + 1)).id;
-    auto row = std::make_unique<UIColorControl>(*colors, static_cast<Transparency>(page.Below(2)), 20.0f, 0.0f);
+    auto row =
+        std::make_unique<UIColorControl>(*colors, static_cast<Transparency>(page.Below(2)), 20.0f, 0.0f);
     row->SetColor(id);
-    row->on_detached = [colors](UIElement&) { };
+    row->on_detached = [colors](UIElement&) {};
     page.Haunt(*row, row->ChildAt(0)->on_release);
     page.AtRest(*row, "only an alias can be transformed", [colors, id](UIElement& each) {
         return each.ChildAt(1)->IsEnabled() == (colors->GetAlias(id) != 0);

@@ -25,7 +25,8 @@ UISliderControl2& add_notes(UIElement& row, float lowest, float highest)
 
 UISliderControl& add_gradient(UIElement& row, SliderKind kind, float value)
 {
-    auto& slider = sized(row.Add<UISliderControl>(kind == SliderKind::hue_gradient ? "Hue" : "Brightness"), value);
+    auto& slider =
+        sized(row.Add<UISliderControl>(kind == SliderKind::hue_gradient ? "Hue" : "Brightness"), value);
     slider.kind = kind;
     slider.gradient_saturation = 128;
     slider.gradient_value = 206;
@@ -43,7 +44,8 @@ void show_sliders(TestWindow& test, UIElement& page)
     add_density(half, 0.37f).track_color = 0xFF009050;
 
     UIElement& reversed = add_sheet_row(page, "Reversed");
-    sized(reversed.Add<UISliderControl>(0.0f, "Randomness", "%0R %%", 1.0f, 0.0f, "Expected", "Random"), 0.6f, 22);
+    sized(reversed.Add<UISliderControl>(0.0f, "Randomness", "%0R %%", 1.0f, 0.0f, "Expected", "Random"), 0.6f,
+        22);
     sized(reversed.Add<UISliderControl2>(-70.0f, "Gain", "%0dB dB", 6.0f), -70, 10);
 
     UIElement& ranges = add_sheet_row(page, "Range");
@@ -62,15 +64,14 @@ void show_sliders(TestWindow& test, UIElement& page)
     add_notes(disabled, 36, 85).SetEnabled(false);
 
     UIElement& narrow = add_sheet_row(page, "Narrow");
-    for (const float text_sizes : {13.0f, 11.0f, 7.5f})
+    for (const float text_sizes : {11.5f, 9.8f, 7.5f})
         add_density(narrow, 0.5f, text_sizes);
 
     const UIElement& typed = add_density(add_sheet_row(page, "Typed in"), 0.42f);
     test.Settle();
-    test.Press({typed.frame.left + 5, typed.frame.top + 5}, pointer_left, 0, 2);
-    test.Release();
+    test.DoubleClick({typed.frame.left + typed.frame.Width() * 0.8f, typed.frame.top + 5});
 }
 
-const SheetSection sliders("sliders", 490, 235, show_sliders);
+const SheetSection sliders("sliders", 490, 280, show_sliders);
 
 }

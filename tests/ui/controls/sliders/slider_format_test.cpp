@@ -58,7 +58,8 @@ TEST(SliderFormat, ShowsARangeByDoublingTheConversion)
         {"None", 1, 2, "None"},
     };
     for (const auto& each : cases)
-        EXPECT_EQ(format_slider_range(make_range_format(each.format), each.first, each.second).View(), each.text);
+        EXPECT_EQ(
+            format_slider_range(make_range_format(each.format), each.first, each.second).View(), each.text);
 }
 
 TEST(SliderFormat, ReadsWhatIsTyped)
@@ -84,7 +85,8 @@ TEST(SliderFormat, ReadsWhatIsTyped)
         {"%0dB", "-6.5", -6.5f},
     };
     for (const auto& each : cases)
-        EXPECT_NEAR(parse_slider_value(each.typed, each.format).value_or(NAN), each.value, 1e-6) << each.typed;
+        EXPECT_NEAR(parse_slider_value(each.typed, each.format).value_or(NAN), each.value, 1e-6)
+            << each.typed;
 }
 
 TEST(SliderFormat, FindsNoValueInNonsense)
@@ -107,8 +109,8 @@ TEST(SliderFormat, JoinsCaptionAndFormat)
 
 TEST(SliderFormat, TakesHostileFormatsAndValues)
 {
-    const char* pieces[] = {"%", "%%", "%s", "%n", "%8s", "%8S", "%4B", "%0F", "%0R", "%0dB", "%999999999d", "%*",
-        "%ls", "%.0f", "%1$s", "\xFF", "."};
+    const char* pieces[] = {"%", "%%", "%s", "%n", "%8s", "%8S", "%4B", "%0F", "%0R", "%0dB", "%999999999d",
+        "%*", "%ls", "%.0f", "%1$s", "\xFF", "."};
     const float values[] = {0, -1, 3e38f, -3e38f, INFINITY, NAN, 32768};
     std::mt19937 random(1);
     for (int round = 0; round < 2000; ++round) {
@@ -117,7 +119,8 @@ TEST(SliderFormat, TakesHostileFormatsAndValues)
             format += pieces[random() % std::size(pieces)];
         const float value = values[random() % std::size(values)];
         EXPECT_LT(format_slider_value(format, value).Length(), 500) << format.View();
-        EXPECT_LT(format_slider_range(make_range_format(format), value, -value).Length(), 500) << format.View();
+        EXPECT_LT(format_slider_range(make_range_format(format), value, -value).Length(), 500)
+            << format.View();
     }
     const std::string long_caption(1000, 'x');
     EXPECT_EQ(format_slider_value(long_caption + "%s", 60).View(), long_caption + "C4");

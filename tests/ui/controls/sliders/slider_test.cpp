@@ -36,7 +36,8 @@ protected:
         slider.SetValues(first, second);
         slider.minimum_gap = gap;
         slider.action = [this](UISliderControl2& moved, ui_action why) {
-            log += PString::Format("%d:%.0f-%.0f ", static_cast<int>(why), moved.GetValue(), moved.value2).View();
+            log += PString::Format("%d:%.0f-%.0f ", static_cast<int>(why), moved.GetValue(), moved.value2)
+                       .View();
         };
         return slider;
     }
@@ -44,7 +45,7 @@ protected:
     template <typename Slider> Slider& Watch(Slider& slider, float width)
     {
         slider.AddSizeRule(width, size_rule::fixed_width);
-        slider.frame = {left, 10, left + width, 10 + slider.preferred_height};
+        slider.frame = {left, 10, left + width, 10 + PFontEngine::Instance().GetLineHeight()};
         slider.SetValue(25);
         slider.on_drag_begin = [this] { log += "[ "; };
         slider.on_drag_end = [this] { log += "]"; };
@@ -66,8 +67,13 @@ protected:
         test.Release();
     }
 
+    // The first click of a double click is a press like any other: here it meets a disabled slider.
     void OpenEditor()
     {
+        UIElement& slider = *test.Root().ChildAt(0);
+        slider.SetEnabled(false);
+        test.Click(at(5));
+        slider.SetEnabled(true);
         test.Press(at(5), pointer_left, 0, 2);
         test.Release();
     }
@@ -170,10 +176,9 @@ TEST_F(Sliders, TheNearerHandleOfARangePushesTheOther)
     EXPECT_EQ(TakeLog(), "[ 129:10-50 128:10-51 130:10-51 ]");
 
     // A double click is a press like any other, and one that changes nothing leaves the slider alive.
-    test.Press(at(21), pointer_left, 0, 2);
-    test.Release();
+    test.DoubleClick(at(21));
     DragThrough({1});
-    EXPECT_EQ(TakeLog(), "[ 1:10-51 ][ 1:0-51 2:0-51 ]");
+    EXPECT_EQ(TakeLog(), "[ 1:10-51 ][ 1:10-51 ][ 1:0-51 2:0-51 ]");
 }
 
 TEST_F(Sliders, ARangeKeepsItsGapInsideItsLimits)
@@ -220,7 +225,7 @@ TEST_F(Sliders, TakeTypedValuesInTheUnitThatTheyShow)
     UISliderControl& slider = AddSlider("%0R %%", 1, 0);
     slider.SetValue(0.4237f);
     OpenEditor();
-    EXPECT_EQ(test.Window().GetEditedText().View(), "58 %");
+    ASSERT_EQ(test.Window().GetEditedText(), "58 %");
     EXPECT_EQ(test.Window().GetEditBox()->Frame().left, left + 68);
     test.Key(NamedKey::enter);
     EXPECT_EQ(TakeLog(), "1:0.4237 ");
@@ -341,6 +346,8 @@ double least_text_contrast(SliderKind kind, float position, uint32_t track_color
     const auto paint = [&](const char* caption, const char* end_text) {
         UISliderControl slider(track_width, "", caption, 0, 1, end_text, end_text);
         slider.kind = kind;
+        slider.gradient_saturation = 128;
+        slider.gradient_value = 206;
         slider.track_color = track_color;
         slider.SetValue(position);
         return PaintedSlider(slider);
@@ -370,9 +377,11 @@ TEST_F(Sliders, HaveTextsThatCanBeReadInEveryTheme)
         UIColorManager::Instance().ApplyBuiltInTheme(theme.name);
         for (const uint32_t track : {uint32_t{UIColor::slider_background}, green, translucent}) {
             for (const float position : {0.0f, 0.3f, 1.0f})
-                EXPECT_GE(least_text_contrast(SliderKind::fill, position, track), 4.5) << theme.name << position;
+                EXPECT_GE(least_text_contrast(SliderKind::fill, position, track), 4.5)
+                    << theme.name << position;
         }
-        EXPECT_GE(least_text_contrast(SliderKind::grey_gradient, 1, green), 4.5) << theme.name;
+        for (const SliderKind kind : {SliderKind::hue_gradient, SliderKind::grey_gradient})
+            EXPECT_GE(least_text_contrast(kind, 1, green), 4.5) << theme.name;
     }
     UIColorManager::Instance().ApplyBuiltInTheme("Dark V5");
 }
@@ -392,10 +401,11 @@ const RandomWidget random_slider("slider", [](RandomPage& page) -> std::unique_p
             page.Misbehave(self);
         };
         slider->on_drag_end = [open_drags] { --*open_drags; };
-        page.AtRest(*slider, "a slider is within its limits, and its drags have ended", [=](SliderTrack& each) {
-            return *open_drags == 0 && each.GetValue() >= std::min(one, other)
-                && each.GetValue() <= std::max(one, other);
-        });
+        page.AtRest(
+            *slider, "a slider is within its limits, and its drags have ended", [=](SliderTrack& each) {
+                return *open_drags == 0 && each.GetValue() >= std::min(one, other)
+                    && each.GetValue() <= std::max(one, other);
+            });
         return slider;
     };
     if (page.OneIn(3)) {
