@@ -149,6 +149,9 @@ private:
 
     bool EditsNotes() const;
     bool TakesKeyboardPresses() const { return HasKeyboard() && switches_.keyboard_takes_presses; }
+    std::optional<NoteHit> HitOwnNote(PPoint at) const;
+    void PressAmongNotes(const MouseEvent& press);
+    void PressKeyboard(const MouseEvent& press);
     void ShowResizeCursor(bool shows);
 
     const PhraseEditorType type_;

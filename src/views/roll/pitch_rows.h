@@ -2,6 +2,9 @@
 
 #include <optional>
 
+// Lower notes have no row.
+constexpr int lowest_shown_pitch = -12;
+
 // Both ends belong to it.
 struct PitchRange {
     int lowest = 0;
@@ -34,10 +37,10 @@ public:
     // The same for the notes of the last Fit, with rows as high as this or the next possible height below.
     void FitWithHeight(double wanted_height, float room);
 
-    // What the user does. Both answer whether anything moved.
+    // What the user does
 
-    bool Scroll(int pixels); // a positive distance moves the rows down, and brings higher notes
-    bool Zoom(int steps); // around the middle; positive steps make the rows higher
+    bool Scroll(int pixels); // a positive distance brings higher notes. False when nothing moved
+    void Zoom(int steps); // around the middle; positive steps make the rows higher
     void Release() { is_fixed_ = false; } // the next Fit counts again
 
     // Asking

@@ -11,6 +11,11 @@ enum class PhraseEditorType {
     generator, // those that its generator keeps
 };
 
+constexpr bool shows_working_notes(PhraseEditorType type)
+{
+    return type == PhraseEditorType::editing || type == PhraseEditorType::working;
+}
+
 // The parts that an editor has, and how it uses its room. Any combination works.
 struct PhraseEditorSwitches {
     bool border = false; // a pixel wide

@@ -5,13 +5,11 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 
 class PhraseInstance;
 class Track;
 struct AudioSamples;
-
-// Lower notes have no row.
-constexpr int lowest_shown_pitch = -12;
 
 // Where a note lies among those of its pitch that it overlaps.
 struct Lane {
@@ -28,7 +26,7 @@ struct ShownPhrase {
 
     std::shared_ptr<const PhraseNoteList> notes; // never null; counted from the position
     NoteIndex index;
-    std::vector<Lane> lanes; // one for each note, or none: see overlap_lanes.h
+    std::vector<Lane> lanes; // one for each note, or none: see find_overlap_lanes
 
     int position = 0;
     int pre_roll = 0; // 0 or less: notes may begin so far before the position
@@ -51,3 +49,7 @@ struct ShownPhrase {
 
 // All that lie on the track, in order.
 std::vector<ShownPhrase> shown_phrases_of(Track& track, PhraseEditorType type);
+
+// Gives lanes to the notes of one pitch that overlap each other. In an editing view each note of the first
+// phrase has a lane of its own; in the others each phrase has one.
+void find_overlap_lanes(std::span<ShownPhrase> phrases, PhraseEditorType type);

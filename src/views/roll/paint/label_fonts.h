@@ -4,6 +4,7 @@
 #include <memory>
 
 struct PFont;
+struct PRect;
 
 // The fonts of the piano roll's notes and keys, by the height of the rows. Each is made at its first use.
 class LabelFonts {
@@ -19,3 +20,6 @@ private:
     ByHeight regular_;
     ByHeight bold_;
 };
+
+// Where a line of this font begins that is centred in the height of the box.
+int label_top(const PFont& font, const PRect& box);

@@ -1,0 +1,436 @@
+// What the mouse does in the piano roll.
+
+#include "context/quorvane_context.h"
+#include "music/note_names.h"
+#include "ui/controls/value_drag.h"
+#include "ui/core/input/cursors.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/dialogs/floating_label.h"
+#include "ui/widgets/widget_helpers.h"
+#include "views/edge_scroll.h"
+#include "views/roll/phrase_editor.h"
+#include "views/view_preferences.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int ctrl_or_alt = ModifierKey::ctrl | ModifierKey::alt;
+constexpr int shortest_new_note = 16;
+
+// The bubble beside a dragged note: the name of the row under the pointer, on green when that is in the scale.
+class PitchBubble {
+public:
+    PitchBubble(UIWindowBase& window, const Scale& scale, int pitch, PPoint pointer)
+        : scale_(scale), label_(window, NameOf(pitch), ColorOf(pitch), nullptr, Beside(pointer))
+    {
+    }
+
+    void Show(int pitch, PPoint pointer)
+    {
+        label_.SetText(NameOf(pitch), ColorOf(pitch));
+        label_.MoveTo(Beside(pointer));
+    }
+
+private:
+    static PPoint Beside(PPoint pointer) { return {pointer.x + 16, pointer.y - 12}; }
+    PString NameOf(int pitch) const { return note_name_with_octave(pitch, &scale_); }
+    uint32_t ColorOf(int pitch) const { return scale_.ContainsPitch(pitch) ? 0xFFA0E080 : 0xFFFFC0C0; }
+
+    const Scale scale_;
+    UIFloatingLabel label_;
+};
+
+// A rubber band is never smaller than a few pixels.
+float away_from(float anchor, float pointer)
+{
+    constexpr float least = 8;
+    return pointer < anchor ? std::min(pointer, anchor - least) : std::max(pointer, anchor + least);
+}
+
+} // namespace
+
+// One press among the notes, up to its release. Rows and axis stand still as long as it lives.
+//
+// Its waits give the window's lock up, and other states may come meanwhile: it keeps no note, and an index
+// only while it knows that the list is the same.
+class PhraseEditorElement2::Press {
+public:
+    Press(PhraseEditorElement2& editor, const MouseEvent& press)
+        : editor_(editor), window_(*editor.Window()), context_(*editor.context_), press_(press),
+          hold_(std::in_place, editor.axis_)
+    {
+        editor_.is_pressed_ = true;
+    }
+
+    ~Press()
+    {
+        hold_.reset();
+        editor_.is_pressed_ = false;
+        editor_.UpdatePitchRange();
+    }
+
+    void OnNote(const NoteHit& hit)
+    {
+        const Click click = Holds(ModifierKey::ctrl) ? SelectWithCtrl(hit.note) : Select(hit.note);
+        if (click == Click::over || press_.button != pointer_left)
+            return;
+        if (hit.is_on_right_edge && press_.clicks == 1)
+            TrackNoteResize(hit.note);
+        else if (!Note(hit.note).IsSelected())
+            return;
+        else if (press_.clicks == 2 || Holds(ModifierKey::alt))
+            SplitOrJoin(hit.note);
+        else
+            TrackNoteMove(Holds(ModifierKey::ctrl) ? Dragged::copies : Dragged::notes);
+    }
+
+    void OnEmptySpace()
+    {
+        if (press_.button != pointer_left)
+            return;
+        context_.SelectNotes({}, Selecting::replace);
+        TakeState();
+        if (press_.clicks == 2 || Holds(ctrl_or_alt)) {
+            TrackNewNote();
+        } else if (TrackRubberBand()) {
+            context_.OnNoteClicked(-1, NoteClick::plain);
+            TakeState();
+        }
+        NotifySelection();
+    }
+
+private:
+    enum class Click { over, goes_on };
+
+    bool Holds(int keys) const { return press_.modifiers & keys; }
+    const PhraseNoteEvent& Note(int index) const { return editor_.state_->notes->events[index]; }
+    int TicksFromPress(PPoint pointer) const { return editor_.axis_.TicksOf(pointer.x - press_.at.x); }
+    void TakeState() { editor_.Show(context_.State()); }
+
+    void NotifySelection()
+    {
+        const std::vector<int>& selected = editor_.SelectedNotes();
+        const int index = selected.empty() ? -1 : selected.size() == 1 ? selected.front() : 0;
+        call_and_survive(editor_, editor_.on_selection_changed, index);
+    }
+
+    // Selecting
+
+    // Over when another thread has changed the phrase meanwhile.
+    Click ClickNote(int index, Selecting how)
+    {
+        const uint32_t edits = editor_.state_->edit_count;
+        context_.SelectNotes({&index, 1}, how);
+        context_.OnNoteClicked(index, Holds(ModifierKey::shift) ? NoteClick::whole_chord : NoteClick::plain);
+        TakeState();
+        NotifySelection();
+        return editor_.state_->edit_count == edits ? Click::goes_on : Click::over;
+    }
+
+    Click Select(int index)
+    {
+        return Note(index).IsSelected() ? Click::goes_on : ClickNote(index, Selecting::replace);
+    }
+
+    // A short click toggles the note. A drag takes it along with the others.
+    Click SelectWithCtrl(int index)
+    {
+        const std::shared_ptr<const PhraseNoteList> notes = editor_.state_->notes;
+        const bool is_drag = window_.WaitForDragOrHold();
+        if (!window_.Wait(0))
+            return Click::over;
+        editor_.SetState(context_.State());
+        if (editor_.state_->notes != notes)
+            return Click::over;
+        if (is_drag)
+            return Note(index).IsSelected() ? Click::goes_on : ClickNote(index, Selecting::add);
+        ClickNote(index, Selecting::toggle);
+        return Click::over;
+    }
+
+    // Editing
+
+    // False when something else has ended the gesture.
+    bool Step(QuorvaneContext::Gesture& gesture, const std::function<void()>& calls)
+    {
+        const bool goes_on = gesture.Step(calls);
+        TakeState();
+        return goes_on;
+    }
+
+    // A tick on the note's start or end joins it with its neighbour there.
+    void SplitOrJoin(int index)
+    {
+        const int tick = snap_to_grid_nearest(editor_.TickAtX(press_.at.x), editor_.GetEffectiveSnap());
+        const int start = Note(index).start, end = Note(index).End();
+        if (tick < start || tick > end)
+            return;
+        if (tick == start || tick == end)
+            context_.JoinNote(index, tick == start ? Neighbour::previous : Neighbour::next);
+        else
+            context_.SplitNote(index, tick);
+        TakeState();
+        NotifySelection();
+    }
+
+    // Makes a step for each new distance from the press, once there has been any.
+    void TrackLength(QuorvaneContext::Gesture& gesture, const std::function<void(int ticks)>& calls)
+    {
+        int ticks = 0;
+        bool goes_on = true;
+        window_.TrackMouseWhileDown([&](PPoint pointer) {
+            const int before = std::exchange(ticks, TicksFromPress(pointer));
+            if (goes_on && ticks != before)
+                goes_on = Step(gesture, [&] { calls(ticks); });
+        });
+    }
+
+    void TrackNoteResize(int index)
+    {
+        const CursorGuard cursor(&window_, CursorKind::resize_horizontal);
+        QuorvaneContext::Gesture gesture(context_);
+        TrackLength(gesture, [&](int ticks) {
+            const bool is_leading = window_.GetModifiers() & ModifierKey::ctrl;
+            context_.ResizeNotes(ticks, editor_.GetEffectiveSnap(), is_leading ? std::optional(index) : std::nullopt);
+        });
+    }
+
+    void TrackNewNote()
+    {
+        const int snap = editor_.GetEffectiveSnap();
+        const int tick = editor_.TickAtX(press_.at.x);
+        const int start = snap_to_grid_down(tick, snap);
+        const int pitch = editor_.PitchAtY(press_.at.y).value_or(-1);
+        if (pitch < 0 || pitch > 127 || std::max(tick, start) >= editor_.axis_.Range().end)
+            return;
+
+        const int first_length = std::max(snap, shortest_new_note);
+        const CursorGuard cursor(&window_, CursorKind::pencil);
+        QuorvaneContext::Gesture gesture(context_);
+        Step(gesture, [&] { context_.AddNote(start, first_length, pitch); });
+        TrackLength(gesture, [&](int ticks) {
+            const int snap_now = editor_.GetEffectiveSnap();
+            const int wanted = first_length + std::clamp(ticks, -longest_song, longest_song);
+            context_.AddNote(start, std::max(snap_to_grid_nearest(wanted, snap_now), snap_now), pitch);
+        });
+    }
+
+    void TrackNoteMove(Dragged dragged)
+    {
+        const std::vector<int> selected_before = editor_.SelectedNotes();
+        const int first_pitch = editor_.rows_.PitchAt(press_.at.y);
+        std::optional<PitchBubble> bubble(std::in_place, window_, editor_.scale_, first_pitch, press_.at);
+        std::optional<CursorGuard> cursor;
+        QuorvaneContext::Gesture gesture(context_);
+
+        float x = press_.at.x;
+        int pitch = first_pitch;
+        window_.TrackMouseWhileDown([&](PPoint pointer) {
+            const int new_pitch = editor_.PitchAtY(pointer.y).value_or(pitch);
+            if (!bubble || (pointer.x == x && new_pitch == pitch))
+                return;
+            x = pointer.x;
+            pitch = new_pitch;
+            bubble->Show(pitch, pointer);
+            if (!cursor)
+                cursor.emplace(&window_, CursorKind::hand);
+            auto drag = [&] {
+                context_.DragNotes(TicksFromPress(pointer), pitch - first_pitch, editor_.GetEffectiveSnap(), dragged);
+            };
+            if (!Step(gesture, drag)) {
+                bubble.reset();
+                cursor.reset();
+            }
+        });
+        if (editor_.SelectedNotes() != selected_before)
+            NotifySelection();
+    }
+
+    // The rubber band
+
+    // False when the button is released first.
+    bool WaitForSidewaysMove()
+    {
+        constexpr int64_t pause_us = 4000;
+        const UIWindowBase::TrackingGuard tracking(window_);
+        while (window_.GetMouseState().at.x == press_.at.x) {
+            if (window_.GetMouseState().buttons == 0 || !window_.Wait(pause_us))
+                return false;
+        }
+        return true;
+    }
+
+    struct Area {
+        int from = 0;
+        int to = -1;
+        PitchRange pitches;
+
+        bool operator==(const Area&) const = default;
+    };
+
+    Area StretchRubberBand(PPoint pointer)
+    {
+        const PRect before = editor_.RubberBandRect();
+        const PRect inner = editor_.InnerFrame();
+        RubberBand& band = *editor_.rubber_band_;
+        const auto anchor_x = static_cast<float>(editor_.axis_.XAtTick(band.anchor_tick));
+        band.corner = {away_from(anchor_x, pointer.x),
+            std::max(std::min(away_from(band.anchor_y, pointer.y), inner.bottom - 1), inner.top)};
+
+        const PRect rect = editor_.RubberBandRect();
+        if (rect != before)
+            editor_.Invalidate(rect.Union(before).Intersection(inner));
+        return {editor_.TickAtX(rect.left), editor_.TickAtX(rect.right),
+            {editor_.rows_.PitchAt(rect.bottom), editor_.rows_.PitchAt(rect.top)}};
+    }
+
+    // False when there was no band, or the window closed under it.
+    bool TrackRubberBand()
+    {
+        if (!WaitForSidewaysMove())
+            return false;
+        const ScrollEdges edges = {editor_.KeyboardArea().right, editor_.frame.right - ScrollEdges::band};
+        editor_.rubber_band_ = {editor_.axis_.ExactTickAtX(press_.at.x), press_.at.y, press_.at};
+        Area area;
+        const bool is_released = track_with_edge_scroll(window_, editor_.axis_, edges, [&](PPoint pointer) {
+            if (const Area before = std::exchange(area, StretchRubberBand(pointer)); area == before)
+                return;
+            context_.SelectArea({area.from, area.to}, area.pitches.lowest, area.pitches.highest);
+            TakeState();
+        });
+        editor_.rubber_band_.reset();
+        return is_released;
+    }
+
+    PhraseEditorElement2& editor_;
+    UIWindowBase& window_;
+    QuorvaneContext& context_;
+    const MouseEvent press_;
+    std::optional<TickAxis::Hold> hold_;
+};
+
+PRect PhraseEditorElement2::RubberBandRect() const
+{
+    if (!rubber_band_)
+        return {};
+    const PPoint anchor = {static_cast<float>(axis_.XAtTick(rubber_band_->anchor_tick)), rubber_band_->anchor_y};
+    const PPoint corner = rubber_band_->corner;
+    return {std::min(anchor.x, corner.x), std::min(anchor.y, corner.y), std::max(anchor.x, corner.x),
+        std::max(anchor.y, corner.y)};
+}
+
+void PhraseEditorElement2::MouseDown(const MouseEvent& press)
+{
+    if (!Window())
+        return;
+    Window()->RemoveTimer(momentum_.timer);
+    ShowResizeCursor(false);
+    if (HasKeyboard() && press.at.x < KeyboardArea().right) {
+        if (TakesKeyboardPresses())
+            PressKeyboard(press);
+    } else if (EditsNotes()) {
+        PressAmongNotes(press);
+    }
+}
+
+void PhraseEditorElement2::PressAmongNotes(const MouseEvent& press)
+{
+    // What was pressed is what was seen, so the rows stand still before the newest state comes.
+    std::optional<Press> gesture(std::in_place, *this, press);
+    SetState(context_->State());
+    const std::optional<NoteHit> hit = HitOwnNote(press.at);
+    if (hit)
+        gesture->OnNote(*hit);
+    else
+        gesture->OnEmptySpace();
+    gesture.reset();
+
+    if (press.button != pointer_left && Window())
+        call_and_survive(*this, on_context_menu, !hit, press.at);
+}
+
+// A note of the context's phrase: the others can't be edited.
+std::optional<PhraseEditorElement2::NoteHit> PhraseEditorElement2::HitOwnNote(PPoint at) const
+{
+    const std::optional<NoteHit> hit = HitTestNote(at);
+    return state_ && hit && hit->phrase == 0 ? hit : std::nullopt;
+}
+
+// A drag scrolls the rows, with Ctrl or Alt it zooms them. Any other press fits them to the notes again.
+void PhraseEditorElement2::PressKeyboard(const MouseEvent& press)
+{
+    constexpr int64_t pause_us = 40'000;
+    if (press.button != pointer_left || press.clicks != 1)
+        return ResetVerticalView();
+
+    UIWindowBase& window = *Window();
+    const CursorGuard cursor(&window, CursorKind::resize_vertical);
+    float y = press.at.y;
+    auto follow = [&](PPoint pointer) {
+        const auto way = static_cast<int>(pointer.y - y);
+        y = pointer.y;
+        if (way != 0 && window.GetModifiers() & ctrl_or_alt)
+            ZoomRows(way > 0 ? -1 : 1);
+        else if (way != 0)
+            ScrollRows(way);
+        return pause_us;
+    };
+    if (window.RepeatWhileMouseDown(follow))
+        follow(window.GetMouseState().at);
+}
+
+void PhraseEditorElement2::MouseWheel(const WheelEvent& wheel)
+{
+    if (!HasFlag(element_flag::takes_presses))
+        return UIElement::MouseWheel(wheel);
+    if (wheel.delta == 0)
+        return;
+    const float delta = view_preferences.inverts_scrolling ? -wheel.delta : wheel.delta;
+    if (wheel.modifiers & ctrl_or_alt)
+        return ZoomRows(delta > 0 ? 1 : -1);
+
+    wheel_momentum_push(momentum_, delta, *this, [this](int64_t) {
+        if (!wheel_momentum_step(momentum_))
+            return false;
+        const int pixels = momentum_.TakePixels();
+        return pixels == 0 || ScrollRows(-pixels);
+    });
+}
+
+void PhraseEditorElement2::MouseOver(PPoint at, Hover hover, PMessage* drag)
+{
+    if (drag && hover == Hover::left)
+        EndDropPreview();
+    if (is_pressed_)
+        return;
+    const bool may_resize = !drag && hover != Hover::left && EditsNotes();
+    const std::optional<NoteHit> hit = may_resize ? HitOwnNote(at) : std::nullopt;
+    ShowResizeCursor(hit && hit->is_on_right_edge);
+}
+
+void PhraseEditorElement2::ShowResizeCursor(bool shows)
+{
+    if (std::exchange(shows_resize_cursor_, shows) != shows)
+        ui_set_cursor(shows ? CursorKind::resize_horizontal : CursorKind::arrow, Window());
+}
+
+void PhraseEditorElement2::OnDetachedFromWindow()
+{
+    ShowResizeCursor(false);
+    UIElement::OnDetachedFromWindow();
+}
+
+void PhraseEditorElement2::Drop(PPoint, PMessage* message)
+{
+    if (!on_file_dropped)
+        return EndDropPreview();
+    if (const char* path = message ? message->FindCString("file") : nullptr)
+        call_and_survive(*this, on_file_dropped, PString(path));
+}
+
+void PhraseEditorElement2::EndDropPreview()
+{
+    switches_.fits_rows = true;
+    UpdatePitchRange();
+}
