@@ -53,7 +53,8 @@ PhraseEditorElement2::PhraseEditorElement2(
     SetSizeLimits(64, unlimited_size, 16, unlimited_size);
     AcceptDrops(UIWindowBase::dropped_files);
     AddFlags(element_flag::takes_hover);
-    AddFlags(EditsNotes() || TakesKeyboardPresses() ? element_flag::takes_presses : element_flag::passes_wheel);
+    AddFlags(
+        EditsNotes() || TakesKeyboardPresses() ? element_flag::takes_presses : element_flag::passes_wheel);
     rows_.is_centred = switches.centres_rows;
     axis_.on_change = [this] { Invalidate(); };
 }

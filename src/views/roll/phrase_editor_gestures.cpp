@@ -18,7 +18,8 @@ namespace {
 constexpr int ctrl_or_alt = ModifierKey::ctrl | ModifierKey::alt;
 constexpr int shortest_new_note = 16;
 
-// The bubble beside a dragged note: the name of the row under the pointer, on green when that is in the scale.
+// The bubble beside a dragged note: the name of the row under the pointer, on green when that is in the
+// scale.
 class PitchBubble {
 public:
     PitchBubble(UIWindowBase& window, const Scale& scale, int pitch, PPoint pointer)
@@ -192,7 +193,8 @@ private:
         QuorvaneContext::Gesture gesture(context_);
         TrackLength(gesture, [&](int ticks) {
             const bool is_leading = window_.GetModifiers() & ModifierKey::ctrl;
-            context_.ResizeNotes(ticks, editor_.GetEffectiveSnap(), is_leading ? std::optional(index) : std::nullopt);
+            context_.ResizeNotes(
+                ticks, editor_.GetEffectiveSnap(), is_leading ? std::optional(index) : std::nullopt);
         });
     }
 
@@ -236,7 +238,8 @@ private:
             if (!cursor)
                 cursor.emplace(&window_, CursorKind::hand);
             auto drag = [&] {
-                context_.DragNotes(TicksFromPress(pointer), pitch - first_pitch, editor_.GetEffectiveSnap(), dragged);
+                context_.DragNotes(
+                    TicksFromPress(pointer), pitch - first_pitch, editor_.GetEffectiveSnap(), dragged);
             };
             if (!Step(gesture, drag)) {
                 bubble.reset();
@@ -314,7 +317,8 @@ PRect PhraseEditorElement2::RubberBandRect() const
 {
     if (!rubber_band_)
         return {};
-    const PPoint anchor = {static_cast<float>(axis_.XAtTick(rubber_band_->anchor_tick)), rubber_band_->anchor_y};
+    const PPoint anchor = {
+        static_cast<float>(axis_.XAtTick(rubber_band_->anchor_tick)), rubber_band_->anchor_y};
     const PPoint corner = rubber_band_->corner;
     return {std::min(anchor.x, corner.x), std::min(anchor.y, corner.y), std::max(anchor.x, corner.x),
         std::max(anchor.y, corner.y)};

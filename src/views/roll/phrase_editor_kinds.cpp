@@ -28,8 +28,8 @@ PhraseNoteList make_crescendo()
 
 std::unique_ptr<PhraseEditorElement2> make_phrase_editor(QuorvaneContext& context)
 {
-    auto editor
-        = std::make_unique<PhraseEditorElement2>(PhraseEditorType::editing, main_editor_switches, &context);
+    auto editor =
+        std::make_unique<PhraseEditorElement2>(PhraseEditorType::editing, main_editor_switches, &context);
     editor->SetName("midieditor");
     editor->SetSizeLimits(64, unlimited_size, 64, unlimited_size);
     editor->Axis().SetLargestZoom(800);
@@ -49,8 +49,8 @@ std::unique_ptr<PhraseEditorElement2> make_rhythm_preview(const PhraseNoteList& 
     instance.def.notes = notes;
     instance.length = instance.def.length = notes.length;
 
-    auto preview
-        = std::make_unique<PhraseEditorElement2>(PhraseEditorType::definition, rhythm_preview_switches);
+    auto preview =
+        std::make_unique<PhraseEditorElement2>(PhraseEditorType::definition, rhythm_preview_switches);
     const float height = PFontEngine::Instance().ScaledFontSize(1.5f);
     preview->SetName("rhythm preview");
     preview->SetSizeLimits(64, unlimited_size, height, height);
@@ -67,8 +67,8 @@ std::unique_ptr<PhraseEditorElement2> make_shading_preview(float width)
     instance.events = make_crescendo();
     instance.length = instance.events.length;
 
-    auto preview
-        = std::make_unique<PhraseEditorElement2>(PhraseEditorType::rendered, shading_preview_switches);
+    auto preview =
+        std::make_unique<PhraseEditorElement2>(PhraseEditorType::rendered, shading_preview_switches);
     preview->SetName("phrase_preview");
     preview->SetText("Velocity Preview");
     preview->SetRowsHeight(10);

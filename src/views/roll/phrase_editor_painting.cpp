@@ -37,7 +37,8 @@ private:
         if (!clip.HasArea())
             return;
         if (!editor_.switches_.one_lane)
-            draw_row_shading(buffer_, editor_.axis_, editor_.rows_, editor_.display_.shading, editor_.shading_.get());
+            draw_row_shading(
+                buffer_, editor_.axis_, editor_.rows_, editor_.display_.shading, editor_.shading_.get());
         if (editor_.switches_.grid)
             draw_grid_lines(buffer_, editor_.axis_, editor_.ResolveGrid(editor_.draw_grid_));
         PaintPlayCursor();
@@ -76,7 +77,8 @@ private:
         for (const ShownPhrase& phrase : editor_.phrases_) {
             if (!phrase.is_audio)
                 continue;
-            const uint32_t color = palette_.ShowsMark(phrase) ? marked_color : blend_color(phrase.color, darkening);
+            const uint32_t color =
+                palette_.ShowsMark(phrase) ? marked_color : blend_color(phrase.color, darkening);
             draw_waveform(buffer_, editor_.axis_, phrase, places_.PhraseRect(phrase), color);
         }
     }
@@ -127,9 +129,11 @@ private:
         const float radius = static_cast<float>(size.height / 2 + 3);
         const PRect area = editor_.NotesArea();
         const PPoint corner = {area.left + distance, area.top + distance};
-        const PRect middle = PRect(0, 0, static_cast<float>(size.width), 2 * radius).MovedBy(corner.x + radius, corner.y);
+        const PRect middle =
+            PRect(0, 0, static_cast<float>(size.width), 2 * radius).MovedBy(corner.x + radius, corner.y);
         PaintPill(middle, with_alpha(ink, 0x30));
-        text.Draw(buffer_, middle.left, middle.top + centred_in(middle.Height(), static_cast<float>(size.height)));
+        text.Draw(
+            buffer_, middle.left, middle.top + centred_in(middle.Height(), static_cast<float>(size.height)));
     }
 
     // The rectangle, with half a disc on either side.
@@ -139,7 +143,8 @@ private:
         Fill(FillMode::blend, color, middle);
         for (const float side : {-1.0f, 1.0f}) {
             const float x = side < 0 ? middle.left : middle.right;
-            const PClipGuard half(buffer_, PRect(x, middle.top, x + radius, middle.bottom).MovedBy(std::min(side * radius, 0.0f), 0));
+            const PClipGuard half(buffer_,
+                PRect(x, middle.top, x + radius, middle.bottom).MovedBy(std::min(side * radius, 0.0f), 0));
             buffer_draw_disc(buffer_, FillMode::blend, color, {x, middle.top + radius}, radius);
         }
     }

@@ -40,15 +40,30 @@ struct PhraseEditorSwitches {
     bool is_sample = false; // its notes have a colour of their own, and take no presses
 };
 
-constexpr PhraseEditorSwitches main_editor_switches = {.border = true, .gap_before_notes = true, .grid = true,
-    .play_cursor = true, .keyboard = true, .keyboard_stays = true, .keyboard_takes_presses = true,
-    .fits_rows = true, .centres_rows = true, .greys_highlighted_notes = true};
+constexpr PhraseEditorSwitches main_editor_switches = {.border = true,
+    .gap_before_notes = true,
+    .grid = true,
+    .play_cursor = true,
+    .keyboard = true,
+    .keyboard_stays = true,
+    .keyboard_takes_presses = true,
+    .fits_rows = true,
+    .centres_rows = true,
+    .greys_highlighted_notes = true};
 
-constexpr PhraseEditorSwitches rhythm_preview_switches = {.border = true, .grid = true, .fits_zoom = true,
-    .one_lane = true, .bars_have_length = true, .rhythm_color = true};
+constexpr PhraseEditorSwitches rhythm_preview_switches = {.border = true,
+    .grid = true,
+    .fits_zoom = true,
+    .one_lane = true,
+    .bars_have_length = true,
+    .rhythm_color = true};
 
-constexpr PhraseEditorSwitches shading_preview_switches = {.border = true, .grid = true, .fits_zoom = true,
-    .fits_rows = true, .ignores_phrase_marks = true, .is_sample = true};
+constexpr PhraseEditorSwitches shading_preview_switches = {.border = true,
+    .grid = true,
+    .fits_zoom = true,
+    .fits_rows = true,
+    .ignores_phrase_marks = true,
+    .is_sample = true};
 
 // How notes of one pitch that sound together share their row. The numbers are kept in the settings.
 enum class OverlapMode {

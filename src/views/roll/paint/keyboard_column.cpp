@@ -76,7 +76,8 @@ void KeyboardColumn::DrawDegree(const PBufferWindow& buffer, int pitch, const PR
 
     const PString text = degree_name(spelled);
     fonts.DrawText(buffer, text, *font, degree_text,
-        static_cast<int>(box.left + centred_in(width, static_cast<float>(fonts.MeasureText(text, *font).width))),
+        static_cast<int>(
+            box.left + centred_in(width, static_cast<float>(fonts.MeasureText(text, *font).width))),
         label_top(*font, box));
 }
 

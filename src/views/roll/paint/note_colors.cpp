@@ -25,19 +25,16 @@ struct ChordToneColor {
     uint32_t color;
 };
 constexpr ChordToneColor chord_tone_colors[] = {
-    {{1, 3, 5, 8}, 0xFF55CC79},
-    {{2, 4}, 0xFFF9F100},
-    {{6}, 0xFFFFC700},
-    {{7}, 0xFFFF9700},
-    {{9}, 0xFFEB4840},
-    {{11}, 0xFFD8007E},
-    {{}, 0xFFC900DB}, // all others
+    {{1, 3, 5, 8}, 0xFF55CC79}, {{2, 4}, 0xFFF9F100}, {{6}, 0xFFFFC700}, {{7}, 0xFFFF9700}, {{9}, 0xFFEB4840},
+    {{11}, 0xFFD8007E}, {{}, 0xFFC900DB}, // all others
 };
 
 int chord_tone_row(uint8_t degree)
 {
     int row = 0;
-    auto has_degree = [&] { return degree != 0 && std::ranges::count(chord_tone_colors[row].degrees, degree); };
+    auto has_degree = [&] {
+        return degree != 0 && std::ranges::count(chord_tone_colors[row].degrees, degree);
+    };
     while (row + 1 < std::ssize(chord_tone_colors) && !has_degree())
         row++;
     return row;
@@ -155,5 +152,6 @@ NoteColors NotePalette::GetNoteColor(const ShownPhrase& phrase, const PhraseNote
     uint32_t fill = UnselectedFill(phrase, note);
     if (is_selected)
         fill = selection_ >> 24 == 255 ? selection_ : blend_color(fill, selection_);
-    return {fill, blend_color(black, with_alpha(fill, outline_alpha_)), is_selected ? selected_label_ : label_};
+    return {
+        fill, blend_color(black, with_alpha(fill, outline_alpha_)), is_selected ? selected_label_ : label_};
 }

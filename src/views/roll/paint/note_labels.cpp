@@ -29,7 +29,8 @@ PString note_label(const PhraseNoteEvent& note, NoteLabelMode mode, const Scale&
     const PString name = note_name_with_octave(note.note, &scale);
     if (mode == NoteLabelMode::note_name)
         return name;
-    const PString text = mode == NoteLabelMode::pitch_reference ? note.PitchText(scale) : role_text(note, scale);
+    const PString text =
+        mode == NoteLabelMode::pitch_reference ? note.PitchText(scale) : role_text(note, scale);
     return note.flags & note_absolute ? text : PString::Format("%s ▸%s", text.CStr(), name.CStr());
 }
 

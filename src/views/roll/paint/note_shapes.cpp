@@ -93,7 +93,8 @@ struct NoteRow {
         for (int column = std::max(first_smoothed, first); column < first + count; column++) {
             const int from_corner = width - 1 - column;
             const float depth = cut.Depth(from_corner, row_from_corner);
-            const uint32_t color = from_corner == 0 ? outline : blend_pixel(outline, inside, weight_of(depth - 0.5f));
+            const uint32_t color =
+                from_corner == 0 ? outline : blend_pixel(outline, inside, weight_of(depth - 0.5f));
             uint32_t& pixel = pixels[column - first];
             pixel = blend_pixel(pixel, color, weight_of(depth + 0.5f));
         }

@@ -41,7 +41,8 @@ struct ChordColors {
 class RowPainter {
 public:
     RowPainter(const PBufferWindow& buffer, const TickAxis& axis, const PitchRows& rows)
-        : buffer_(buffer), axis_(axis), rows_(rows), pitches_(rows.Between(buffer.clip.top, buffer.clip.bottom))
+        : buffer_(buffer), axis_(axis), rows_(rows),
+          pitches_(rows.Between(buffer.clip.top, buffer.clip.bottom))
     {
     }
 

@@ -21,7 +21,8 @@ float mean_peak(const std::vector<float>& peaks, double from, double to)
     if (to <= 0 || first >= count)
         return 0;
     const int end = std::clamp(to_int(to), first + 1, count);
-    return std::accumulate(peaks.begin() + first, peaks.begin() + end, 0.0f) / static_cast<float>(end - first);
+    return std::accumulate(peaks.begin() + first, peaks.begin() + end, 0.0f)
+        / static_cast<float>(end - first);
 }
 
 } // namespace
