@@ -101,8 +101,8 @@ void make_scrolling(UIElement& content, float wanted_width, PPoint room)
     const float wanted_height = content.frame.Height() + (is_too_wide ? bar : 0);
 
     auto group = std::make_unique<UIScrollGroup>(frame_mode | content_fills_width | takes_wheel, "dialog",
-        is_too_wide ? HorizontalBar::bottom : HorizontalBar::none, VerticalBar::right,
-        holder.RemoveChild(&content));
+        is_too_wide ? HorizontalBar::bottom : HorizontalBar::none,
+        wanted_height > room.y ? VerticalBar::right : VerticalBar::none, holder.RemoveChild(&content));
     group->AddSizeRule(std::min(wanted_width + bar, room.x), size_rule::fixed_width);
     group->AddSizeRule(std::min(wanted_height, room.y), size_rule::fixed_height);
     holder.AddChild(std::move(group), index);

@@ -24,7 +24,7 @@ double ticks_to_ms(int ticks, float tempo)
 
 void draw_vertical_line(const PBufferWindow& buffer, uint32_t color, float x, const PRect& frame)
 {
-    buffer_fill_rect(buffer, FillMode::blend, theme_color(color), {x, frame.top, x + 1, frame.bottom});
+    buffer_fill_rect(buffer, FillMode::copy, theme_color(color), {x, frame.top, x + 1, frame.bottom});
 }
 
 void draw_label(const PBufferWindow& buffer, const PString& text, float x, float y)
@@ -153,8 +153,10 @@ void UITimingEditor::DrawPresetButton(const PBufferWindow& buffer) const
     if (hovered_.is_preset_button)
         buffer_draw_disc(buffer, FillMode::blend, theme_color(UIColor::icon_hover),
             {area.left + radius, area.top + radius}, radius);
+    const float margin = std::floor(radius / 4); // or the heart would cover its ground
+    const PRect heart = area.InsetBy(margin, margin);
     draw_icon(buffer, fourcc("hear"), presets_.IsOpen() ? UIColor::selection_active : UIColor::icon,
-        area.Width(), {area.left, area.top});
+        heart.Width(), {heart.left, heart.top});
 }
 
 // Hovering and help

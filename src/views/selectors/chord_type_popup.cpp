@@ -22,6 +22,7 @@ constexpr LibraryChoice common_types[] = {
 // All toggles are as large as that of the root, unless the window is too narrow.
 void shape_toggle(UIButton& toggle)
 {
+    constexpr int edge_width = 2;
     PFontEngine& fonts = PFontEngine::Instance();
     const float height = std::floor(1.25f * static_cast<float>(fonts.GetTextSize("Root").height));
     const std::shared_ptr<PFont> font = fonts.GetFont(-height);
@@ -29,11 +30,12 @@ void shape_toggle(UIButton& toggle)
 
     toggle.behaviour = button_behaviour::toggles | button_behaviour::press_keeps_value;
     toggle.ClearSizeRules();
-    toggle.AddSizeRule(width, size_rule::fixed_width);
-    toggle.AddSizeRule(height, size_rule::fixed_height);
+    toggle.AddSizeRule(width, {field_preferred_width | field_max_width});
+    toggle.AddSizeRule(width, {field_min_width, size_rule::at_most, field_min_width});
+    toggle.AddSizeRule(height + 2 * edge_width, size_rule::fixed_height);
     toggle.SetFont(font);
     for (ButtonFace* face : {&toggle.off, &toggle.on}) {
-        face->edge_width = 2;
+        face->edge_width = edge_width;
         face->corner = 8;
     }
 }
@@ -88,12 +90,12 @@ void ChordTypePopup::ShowChord()
         tint_choice_button(*button, !changed || scale.FitsChord(*changed));
     }
 
+    const uint32_t green = color_for_theme(0xFF00FF00, 0xFF00A028), red = 0xFFFF0000;
     MyChord chord = selector_.GetChord();
     chord.ResolveScaleDegrees(&scale);
     for (const auto& [button, interval] : toggles_) {
         button->SetValue(chord.HasInterval(interval));
-        button->off.edge = button->on.edge =
-            scale.ContainsPitch(chord.root + interval) ? 0xFF00FF00 : 0xFFFF0000;
+        button->off.edge = button->on.edge = scale.ContainsPitch(chord.root + interval) ? green : red;
         button->Invalidate();
     }
 }

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "tests/context/test_context.h"
+#include "tests/ui/dialogs/dialog_test_window.h"
+
+// A window of 600 x 400 for views that open pop-ups, and a context with its libraries that outlives it.
+class PopupTest : protected TestPhrase, public DialogTest {
+protected:
+    static PPoint Middle(const PRect& area)
+    {
+        return {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+    }
+
+    // Adds an element to the root, at its preferred height.
+    template <typename Element, typename... Arguments>
+    Element* Place(PPoint at, float width, Arguments&&... arguments)
+    {
+        Element* element = test.Root().Add<Element>(std::forward<Arguments>(arguments)...);
+        element->UpdatePreferredSize();
+        element->frame = {at.x, at.y, at.x + width, at.y + element->preferred_height};
+        test.Settle();
+        return element;
+    }
+
+    // Of the topmost layer. Throws when there is none.
+    UIButton& Button(std::string_view label)
+    {
+        for (UIButton* button : All<UIButton>()) {
+            if (button->GetLabel() == label)
+                return *button;
+        }
+        throw std::runtime_error("no button " + std::string(label));
+    }
+
+    // "C D E": those buttons of the topmost layer that the test picks.
+    std::string Labels(const std::function<bool(UIButton&)>& picks = [](UIButton&) { return true; })
+    {
+        std::string labels;
+        for (UIButton* button : All<UIButton>()) {
+            if (picks(*button))
+                labels.append(labels.empty() ? "" : " ").append(button->GetLabel().View());
+        }
+        return labels;
+    }
+
+    bool IsInsideWindow(const PRect& area) { return window.GetPixelBounds().Intersection(area) == area; }
+};

@@ -1,0 +1,119 @@
+#include "views/presets_popup.h"
+
+#include "framework/library/generic_presets.h"
+#include "tests/views/popup_test.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/dialogs/dialog.h"
+#include "ui/widgets/panels/bubble_layer.h"
+#include "ui/widgets/scrolling/scroll_group.h"
+#include "ui/widgets/texts/text_control.h"
+#include "ui/widgets/texts/url_string.h"
+
+namespace {
+
+class ThreadsPresetsPopup : public PopupTest {
+protected:
+    void Open(const PString& group = {}, const PString& title = {})
+    {
+        auto load = [this](const PString& its_group, const PString& name) {
+            told += PString::Format("load %s/%s;", its_group.CStr(), name.CStr());
+            return name == "closes";
+        };
+        auto save = [this](const PString& name) { told += PString::Format("save %s;", name.CStr()); };
+        const float bottom = window.GetPixelBounds().bottom;
+        show_dialog(window, make_presets_popup(store, group, title, load, save),
+            {.target = {300, bottom - 20, 320, bottom}, .tail = TailSide::top});
+        test.Settle();
+    }
+
+    void Store(const PString& name, const PString& group = {}) { store.SavePreset(group, name, PBuffer()); }
+    void ClickName(int row) { test.Click(Middle(All<UIURLString>().at(row)->frame)); }
+    void ClickRemove(int row) { test.Click(Middle(All<UIButton>().at(row)->frame)); }
+
+    GenericPresetManager& store = context->TimingPresets();
+    PString told;
+};
+
+TEST_F(ThreadsPresetsPopup, IsNamedByItsTitleOrItsGroup)
+{
+    for (auto [group, title, shown] :
+        {std::tuple{"Drums", "Mine", "Mine"}, {"Drums", "", "Drums Presets"}, {"", "", "Presets"}}) {
+        Open(group, title);
+        EXPECT_EQ(All<UIString>().at(0)->Text(), shown);
+        EXPECT_EQ(All<UIString>().at(1)->Text(), "(No presets found)");
+    }
+}
+
+TEST_F(ThreadsPresetsPopup, LoadsByTheWholeNameAndSavesWhatIsBeingTyped)
+{
+    const PString long_name = std::string(100, 'x');
+    Store("[b]old[/b]", "Drums");
+    Store("closes");
+    Store(long_name);
+    Open("Drums");
+    EXPECT_GE(
+        All<UIURLString>()[0]->preferred_width, PFontEngine::Instance().GetTextSize("[b]old[/b]").width);
+    EXPECT_TRUE(All<UIURLString>()[2]->Text().EndsWith("x..."));
+    for (int row : {0, 2, 1})
+        ClickName(row);
+    EXPECT_EQ(std::exchange(told, {}), "load Drums/[b]old[/b];load /" + long_name + ";load /closes;");
+    EXPECT_TRUE(window.Layers().empty());
+
+    Open();
+    test.Click(Middle(All<UITextControl>().at(0)->frame));
+    test.Key('A', ModifierKey::ctrl);
+    test.Type("a/b");
+    const PRect save =
+        window.GetLayer(window.Layers().at(0))->root->ChildAt(0)->ChildAt(3)->ChildAt(0)->frame;
+    test.Click(Middle(save));
+    EXPECT_EQ(told, "save a/b;");
+    EXPECT_TRUE(window.Layers().empty());
+}
+
+TEST_F(ThreadsPresetsPopup, RemovingKeepsItOpenAndPointingAtItsButton)
+{
+    for (const char* name : {"a", "b with a name that makes it wide", "c"})
+        Store(name);
+    Open();
+    const PRect before = TopRoot().frame;
+    ClickRemove(1);
+    EXPECT_EQ(store.GetPresetsOfGroup({}).size(), 2u);
+    EXPECT_EQ(All<UIURLString>().at(1)->Text(), "c");
+    EXPECT_GT(TopRoot().frame.top, before.top);
+    EXPECT_EQ(TopRoot().frame.bottom, before.bottom);
+    EXPECT_EQ(TopRoot().frame.Width(), before.Width());
+    ClickRemove(1);
+    ClickRemove(0);
+    EXPECT_TRUE(store.GetPresetsOfGroup({}).empty());
+    EXPECT_EQ(All<UIString>().at(1)->Text(), "(No presets found)");
+}
+
+TEST_F(ThreadsPresetsPopup, FromElevenPresetsOnTheListScrollsAndGivesWayInALowWindow)
+{
+    for (int count = 1; count <= 30; ++count) {
+        Store(PString::Format("%02d", count));
+        if (count != 10 && count != 11)
+            continue;
+        Open();
+        EXPECT_EQ(All<UIScrollGroup>().size(), count == 11);
+        window.DismissTopLayer();
+    }
+    test.Resize(500, 300);
+    Open();
+    EXPECT_TRUE(IsInsideWindow(TopRoot().frame));
+    ASSERT_EQ(All<UIScrollGroup>().size(), 1u);
+    EXPECT_EQ(All<UIBubbleLayer>().at(0)->tail_side, TailSide::none) << "it covers its button";
+    EXPECT_TRUE(TopRoot().frame.Contains(Middle(Button("Save as").frame)));
+
+    const PRect list = All<UIScrollGroup>()[0]->frame;
+    test.Wheel(Middle(list), -1);
+    test.Advance(500'000);
+    EXPECT_LT(All<UIURLString>()[0]->frame.top, list.top);
+    All<UIScrollGroup>()[0]->GetScrollbar(UIScrollbar::Direction::vertical)->ScrollTo(1000);
+    ClickRemove(29);
+    EXPECT_EQ(All<UIScrollGroup>()[0]->frame, list);
+    ClickName(28);
+    EXPECT_EQ(told, "load /29;");
+}
+
+}
