@@ -1,5 +1,7 @@
 #include "framework/value_format.h"
 
+#include "framework/read_number.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -88,4 +90,14 @@ TEST(ValueFormat, ReadsTypedNumbers)
     };
     for (const Case& c : cases)
         EXPECT_EQ(PString(c.format).ParseValue(c.typed), c.value) << (c.typed ? c.typed : "null");
+}
+
+TEST(ReadNumber, TellsZeroFromNoNumber)
+{
+    EXPECT_EQ(read_number("0"), 0);
+    EXPECT_EQ(read_number(" 9 semitones"), 9);
+    EXPECT_EQ(read_number("95,5"), 95);
+    EXPECT_EQ(read_number("-.5"), -0.5f);
+    for (const char* typed : {"", " ", "abc", "-", ".", "+-3", "nan", "-inf", "1e99", "x1"})
+        EXPECT_EQ(read_number(typed), std::nullopt) << typed;
 }

@@ -51,9 +51,16 @@ void open_value_entry(UIElement& control, ValueEntry entry)
         return;
     const PRect box = with_room_for_typing(entry.box, entry.text, window->GetPixelBounds());
     const PString text = entry.text;
-    auto on_finish = [entry = std::move(entry)](const PString& typed, bool accepted) {
+    auto on_finish = [&control, entry = std::move(entry)](const PString& typed, bool accepted) {
+        control.Invalidate();
         if (accepted)
             accept(typed, entry);
     };
+    control.Invalidate();
     window->BeginTextEditing(text, {.centred = true}, box, std::move(on_finish), nullptr, &control);
+}
+
+bool is_being_typed_in(const UIElement& control)
+{
+    return control.Window() && control.Window()->EditOwner() == &control;
 }

@@ -25,3 +25,6 @@ struct ValueEntry {
 // since it may show the value rounded. A text without a value is like Escape: nothing is called. Neither is
 // anything once the control has left its window.
 void open_value_entry(UIElement& control, ValueEntry entry);
+
+// For a control whose own text would show around the box. It is repainted when the answer changes.
+bool is_being_typed_in(const UIElement& control);

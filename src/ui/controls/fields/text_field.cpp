@@ -1,5 +1,6 @@
 #include "ui/controls/fields/text_field.h"
 
+#include "ui/controls/value_entry.h"
 #include "ui/widgets/widget_helpers.h"
 
 namespace {
@@ -57,7 +58,8 @@ FieldText::Look TextField::CurrentLook() const
 
 void TextField::Draw(PBufferWindow& buffer)
 {
-    text_.Draw(buffer, {frame.left, frame.top}, CurrentLook());
+    if (!is_being_typed_in(*this))
+        text_.Draw(buffer, {frame.left, frame.top}, CurrentLook());
 }
 
 void TextField::MouseOver(PPoint at, Hover hover, PMessage* drag)

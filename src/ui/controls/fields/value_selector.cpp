@@ -2,6 +2,7 @@
 
 #include "ui/controls/fields/value_selector.h"
 
+#include "ui/controls/value_entry.h"
 #include "ui/widgets/widget_helpers.h"
 
 #include <algorithm>
@@ -170,6 +171,8 @@ void ValueSelector::Draw(PBufferWindow& buffer)
 {
     if (!IsTextMode())
         return UIButton::Draw(buffer);
+    if (is_being_typed_in(*this))
+        return;
     const bool is_centred = HasOption(system_font) && HasOption(row_height);
     const float offset = is_centred ? PFontEngine::Instance().GetCentringOffset(&LabelFont()) : 0;
     text_.Draw(buffer, {frame.left, frame.top + offset},

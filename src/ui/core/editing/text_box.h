@@ -70,6 +70,7 @@ private:
     PPoint scroll_;
     std::optional<float> column_; // the offset that Up and Down keep to
 
+    bool was_pressed_ = false;
     Dragged dragged_ = Dragged::nothing;
     TextBuffer::Range first_word_; // of a drag by words
     PPoint grip_; // the pointer's place in a dragged knob

@@ -5,6 +5,7 @@
 #include "ui/desktop/input/keyboard.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -164,6 +165,10 @@ void FloatingTextControl::ReportKey(int character)
 void FloatingTextControl::Press(PPoint at, int button, int clicks, int modifiers)
 {
     dragged_ = Dragged::nothing;
+
+    // The first click of this double click has opened the box: what that has selected stays so.
+    if (!std::exchange(was_pressed_, true) && clicks == 2)
+        return;
     if (button != pointer_left || GrabBar(Dragged::horizontal_bar, at) || GrabBar(Dragged::vertical_bar, at))
         return;
     int line = LineAt(at.y);

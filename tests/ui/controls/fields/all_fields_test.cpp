@@ -1,0 +1,291 @@
+// What holds for every field alike.
+
+#include "tests/ui/controls/fields/field_test.h"
+#include "tests/ui/widgets/random_input.h"
+#include "ui/controls/fields/compact_choice.h"
+#include "ui/controls/fields/number_field.h"
+#include "ui/controls/fields/signature_field.h"
+#include "ui/controls/fields/tempo_field.h"
+#include "ui/controls/fields/value_selector.h"
+#include "ui/core/window/edit_box.h"
+
+namespace {
+
+enum class Kind { choice, signature, tempo, number, text_selector, spinner };
+constexpr Kind all_kinds[] = {
+    Kind::choice, Kind::signature, Kind::tempo, Kind::number, Kind::text_selector, Kind::spinner};
+constexpr Kind typed_kinds[] = {Kind::tempo, Kind::number, Kind::text_selector, Kind::spinner};
+
+// A field of any kind, with the value 12. Those that are typed in go up to 360.
+struct Field {
+    UIElement* element;
+    DragCallbacks* drag;
+    std::function<void(int)> set;
+    std::function<double()> get;
+};
+
+class AllFields : public FieldTest {
+protected:
+    Field Make(Kind kind)
+    {
+        test.Root().DeleteChildren();
+        const Field field = MakeWithoutValue(kind);
+        field.set(12);
+        test.Settle();
+        log.clear();
+        return field;
+    }
+
+    // A spinner is held by its arrow, the others are dragged.
+    void BeginToChange(Kind kind, const Field& field)
+    {
+        const PPoint from = On(*field.element);
+        if (kind == Kind::spinner)
+            return test.Press({field.element->frame.right - 3, from.y});
+        test.Press(from);
+        test.Move({from.x, from.y - 40});
+    }
+
+    void ExpectAtRest()
+    {
+        EXPECT_FALSE(test.IsWaiting());
+        EXPECT_EQ(test.Window().GetCursor(), CursorKind::arrow);
+    }
+
+    bool deletes_on_change = false;
+
+private:
+    template <typename Control> Field Describe(Control& control, auto set, auto get)
+    {
+        control.on_change = [this](Control&) {
+            log += 'c';
+            if (deletes_on_change)
+                test.Root().DeleteChildren();
+        };
+        return {&control, &control, set, get};
+    }
+
+    Field MakeWithoutValue(Kind kind)
+    {
+        if (kind == Kind::choice) {
+            auto& choice = Add<UIUniversalController2T<int>>();
+            choice.size_to_label = true;
+            choice.AddValue("Low", 3)->AddValue("High", 12);
+            return Describe(
+                choice, [&](int value) { choice.SetValue(value); }, [&] { return choice.GetValue(); });
+        }
+        if (kind == Kind::signature) {
+            auto& field = Add<UISignatureController>();
+            return Describe(
+                field,
+                [&](int value) {
+                    field.SetSignature({static_cast<int8_t>(value), 8});
+                },
+                [&] { return field.signature.numerator; });
+        }
+        if (kind == Kind::tempo) {
+            auto& field = Add<UITempoController2>();
+            return Describe(
+                field, [&](int value) { field.SetTempo(static_cast<float>(value)); },
+                [&] { return field.tempo; });
+        }
+        if (kind == Kind::number) {
+            auto& field = Add<UIGenericValueController>(360, "%d");
+            return Describe(
+                field, [&](int value) { field.SetValue(value); }, [&] { return field.value; });
+        }
+        auto& selector = Add<UIValueSelector<int>>(
+            kind == Kind::spinner ? selector_flag::reports_steps : selector_flag::text_mode);
+        selector.SetRange(1, 360, 1, 1, "%d");
+        return Describe(
+            selector, [&](int value) { selector.SetValue(value); }, [&] { return selector.GetValue(); });
+    }
+};
+
+TEST_F(AllFields, NonsenseAndEscapeChangeNothingAndCallNobody)
+{
+    for (Kind kind : typed_kinds) {
+        const Field field = Make(kind);
+        for (const char* typed : {"abc", "nan", "1e99", "", " ", "30"}) {
+            Enter(*field.element, typed, typed[0] == '3' ? NamedKey::escape : NamedKey::enter);
+            EXPECT_EQ(field.get(), 12) << static_cast<int>(kind) << typed;
+            EXPECT_EQ(log, "") << static_cast<int>(kind) << typed;
+        }
+        Enter(*field.element, "1e30");
+        EXPECT_EQ(field.get(), 360);
+    }
+}
+
+TEST_F(AllFields, TheEntryHasRoomForAFewDigitsInsideTheWindow)
+{
+    test.Root().padding.left = 0;
+    auto& digit = Add<UIGenericValueController>(9, "%d");
+    OpenEntry(digit);
+    const PRect box = test.Window().GetEditBox()->Frame();
+    EXPECT_GT(box.Width(), 2 * digit.frame.Width());
+    EXPECT_EQ(box.left, 0);
+}
+
+TEST_F(AllFields, SettingWhatIsShownLeavesNoDamage)
+{
+    for (Kind kind : all_kinds) {
+        const Field field = Make(kind);
+        test.TakeDamage();
+        field.set(12);
+        EXPECT_FALSE(test.TakeDamage().HasArea()) << static_cast<int>(kind);
+        field.set(3);
+        EXPECT_TRUE(test.TakeDamage().HasArea()) << static_cast<int>(kind);
+    }
+}
+
+TEST_F(AllFields, ADragBeginsBeforeTheValueChangesAndEndsWhenTheWindowCloses)
+{
+    for (Kind kind : all_kinds) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        const Field field = Make(kind);
+        field.drag->on_drag_begin = [&] { log += field.get() == 12 ? "(" : "late"; };
+        BeginToChange(kind, field);
+        const double chosen = field.get();
+        EXPECT_NE(chosen, 12);
+        test.Close();
+        EXPECT_TRUE(log.starts_with("(c") && log.find(')') == log.size() - 1) << log;
+        EXPECT_EQ(field.get(), chosen);
+        ExpectAtRest();
+        test.Reopen();
+    }
+}
+
+TEST_F(AllFields, OnceACallbackHasDeletedItOnlyTheEndOfTheDragFollows)
+{
+    for (Kind kind : all_kinds) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        Field field = Make(kind);
+        deletes_on_change = true;
+        BeginToChange(kind, field);
+        deletes_on_change = false;
+        EXPECT_EQ(log, "(c)");
+        ExpectAtRest();
+        test.Release();
+
+        field = Make(kind);
+        field.drag->on_drag_begin = [this] { test.Root().DeleteChildren(); };
+        BeginToChange(kind, field);
+        EXPECT_EQ(log, ")");
+        ExpectAtRest();
+        test.Release();
+    }
+    for (Kind kind : typed_kinds) {
+        const Field field = Make(kind);
+        deletes_on_change = true;
+        Enter(*field.element, "30");
+        deletes_on_change = false;
+        EXPECT_EQ(log, "c") << static_cast<int>(kind);
+    }
+}
+
+TEST_F(AllFields, AnEditIsDroppedWithItsWindow)
+{
+    for (Kind kind : typed_kinds) {
+        const Field field = Make(kind);
+        OpenEntry(*field.element);
+        test.Type("3");
+        test.Close();
+        EXPECT_EQ(field.get(), 12) << static_cast<int>(kind);
+        EXPECT_EQ(log, "");
+        test.Reopen();
+    }
+}
+
+TEST_F(AllFields, OneThatIsDisabledDuringADragStandsStill)
+{
+    for (Kind kind : all_kinds) {
+        const Field field = Make(kind);
+        field.drag->on_drag_begin = [&] { field.element->SetEnabled(false); };
+        BeginToChange(kind, field);
+        test.Release();
+        EXPECT_EQ(field.get(), 12) << static_cast<int>(kind);
+    }
+}
+
+// The fields for the page of random input
+
+template <typename Control>
+std::unique_ptr<UIElement> haunted(RandomPage& page, std::unique_ptr<Control> control)
+{
+    const auto open_drags = std::make_shared<int>();
+    control->on_drag_begin = [&page, open_drags, &self = *control] {
+        ++*open_drags;
+        page.Misbehave(self);
+    };
+    control->on_drag_end = [open_drags] { --*open_drags; };
+    page.Haunt(*control, control->on_change);
+    page.AtRest(*control, "every drag has ended", [open_drags](Control&) { return *open_drags == 0; });
+    page.AtRest(*control, "no field is lit", [](Control& each) { return !each.IsHovered(); });
+    return control;
+}
+
+const char* random_format(RandomPage& page)
+{
+    constexpr const char* formats[] = {
+        "%d", "%.1p", "%.Af", "%u/4", "", "%s%n%s", "%999999d", "[b]%d[/b]", "%"};
+    return formats[page.Below(static_cast<int>(std::size(formats)))];
+}
+
+template <typename T> std::unique_ptr<UIElement> make_selector(RandomPage& page)
+{
+    using Limits = std::numeric_limits<T>;
+    auto any = [&page] {
+        constexpr T numbers[] = {Limits::lowest(), -3, 0, 1, 7, Limits::max()};
+        return numbers[page.Below(static_cast<int>(std::size(numbers)))];
+    };
+    auto selector = std::make_unique<UIValueSelector<T>>(static_cast<SelectorFlags>(page.Below(0x400)));
+    const T one_limit = any(), other_limit = any(), step = any(), increment = any();
+    selector->SetRange(one_limit, other_limit, step, increment, random_format(page), "bar");
+    selector->SetValue(any());
+    page.Haunt(*selector, selector->on_finished);
+    page.AtRest(*selector, "a selector keeps its limits", [=](UIValueSelector<T>& each) {
+        return each.GetValue() >= std::min(one_limit, other_limit)
+            && each.GetValue() <= std::max(one_limit, other_limit);
+    });
+    return haunted(page, std::move(selector));
+}
+
+std::unique_ptr<UIElement> make_choice(RandomPage& page)
+{
+    auto choice = std::make_unique<UIUniversalController2T<int>>();
+    choice->size_to_label = page.OneIn(2);
+    choice->reverse = page.OneIn(2);
+    for (int count = page.Below(5); count > 0; --count)
+        choice->AddValue(random_format(page), count);
+    choice->SetValue(page.Below(4));
+    return haunted(page, std::move(choice));
+}
+
+std::unique_ptr<UIElement> make_tempo(RandomPage& page)
+{
+    return haunted(page, std::make_unique<UITempoController2>());
+}
+
+std::unique_ptr<UIElement> make_signature(RandomPage& page)
+{
+    auto field = std::make_unique<UISignatureController>();
+    const TimeSignature first = {
+        static_cast<int8_t>(page.Below(20) - 2), static_cast<uint8_t>(page.Below(5))};
+    field->SetSignature(first);
+    page.AtRest(*field, "a changed signature is valid",
+        [first](UISignatureController& each) { return each.signature == first || each.signature.IsValid(); });
+    return haunted(page, std::move(field));
+}
+
+std::unique_ptr<UIElement> make_number(RandomPage& page)
+{
+    const int maximum = page.Below(40) - 8;
+    return haunted(page, std::make_unique<UIGenericValueController>(maximum, random_format(page)));
+}
+
+const RandomWidget random_fields[] = {{"field: float", make_selector<float>},
+    {"field: int", make_selector<int>}, {"field: byte", make_selector<signed char>},
+    {"field: choice", make_choice}, {"field: tempo", make_tempo}, {"field: signature", make_signature},
+    {"field: number", make_number}};
+
+} // namespace

@@ -1,0 +1,26 @@
+#include "tests/ui/widgets/random_input.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace {
+
+// A longer walk: QUORVANE_SEEDS=200 ui_controls_tests --gtest_filter='*RandomControls*'
+unsigned count_seeds()
+{
+    const char* asked = std::getenv("QUORVANE_SEEDS");
+    return asked ? static_cast<unsigned>(std::max(std::atoi(asked), 1)) : 6;
+}
+
+class RandomControls : public testing::TestWithParam<unsigned> { };
+
+// The test files of each room put their controls on the page.
+TEST_P(RandomControls, LeaveNothingStuck)
+{
+    EXPECT_EQ(run_random_input(GetParam(), 360), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomControls, testing::Range(1u, count_seeds() + 1));
+
+} // namespace
