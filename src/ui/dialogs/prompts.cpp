@@ -26,7 +26,7 @@ struct Typed {
     bool is_accepted = false;
 };
 
-Typed prompt(UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
+std::optional<Typed> prompt(UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
 {
     auto column = std::make_unique<UIElement>(LayoutKind::vertical);
     column->SetSizeLimits(100, 3000, 15, 1500);
@@ -40,7 +40,7 @@ Typed prompt(UIWindowBase& window, std::string_view title, const PString& first_
     const LayerId id = show_dialog(window, std::move(column), {.title = title, .target = target});
     if (Layer* layer = window.GetLayer(id))
         layer->on_close = [&typed, field] { typed = {field->GetText(), field->WasAccepted()}; };
-    return wait_until_closed(window, id) ? typed : Typed();
+    return wait_until_closed(window, id) ? std::optional(typed) : std::nullopt;
 }
 
 struct Choice {
@@ -159,14 +159,21 @@ Answer ask(UIWindowBase& window, const Question& question)
 PString prompt_text(
     UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
 {
-    return prompt(window, title, first_text, target).text;
+    return prompt(window, title, first_text, target).value_or(Typed()).text;
+}
+
+std::optional<PString> prompt_answered_text(
+    UIWindowBase& window, std::string_view title, const PString& first_text)
+{
+    const std::optional<Typed> typed = prompt(window, title, first_text, {});
+    return typed ? std::optional(typed->text) : std::nullopt;
 }
 
 std::optional<PString> prompt_accepted_text(
     UIWindowBase& window, std::string_view title, const PString& first_text)
 {
-    const Typed typed = prompt(window, title, first_text, {});
-    return typed.is_accepted ? std::optional(typed.text) : std::nullopt;
+    const std::optional<Typed> typed = prompt(window, title, first_text, {});
+    return typed && typed->is_accepted ? std::optional(typed->text) : std::nullopt;
 }
 
 Answer ask_ok_cancel(UIWindowBase& window, std::string_view title, std::string_view text)

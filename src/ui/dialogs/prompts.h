@@ -15,6 +15,10 @@ class UIWindowBase;
 PString prompt_text(
     UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target = {});
 
+// The same for a caller to whom an empty text is an answer: nothing when the window closes.
+std::optional<PString> prompt_answered_text(
+    UIWindowBase& window, std::string_view title, const PString& first_text);
+
 // The same for a caller who must tell Escape from an unchanged text: nothing unless the user accepted.
 std::optional<PString> prompt_accepted_text(
     UIWindowBase& window, std::string_view title, const PString& first_text);
