@@ -26,7 +26,8 @@ struct Typed {
     bool is_accepted = false;
 };
 
-std::optional<Typed> prompt(UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
+std::optional<Typed> prompt(
+    UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
 {
     auto column = std::make_unique<UIElement>(LayoutKind::vertical);
     column->SetSizeLimits(100, 3000, 15, 1500);

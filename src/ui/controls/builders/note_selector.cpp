@@ -1,6 +1,6 @@
 #include "ui/controls/builders/note_selector.h"
 
-#include "framework/value_format.h"
+#include "framework/read_number.h"
 #include "music/note_names_unicode.h"
 #include "music/pitch_class.h"
 

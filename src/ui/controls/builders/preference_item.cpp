@@ -68,19 +68,19 @@ Control with_caption(Control control, const Item& item, float caption_width)
 Control make_choice(const Item& item, float caption_width)
 {
     const bool is_on_off = item.kind == Item::on_off;
-    auto choice =
-        std::make_unique<UIUniversalController>(item.kind == Item::flags ? ChoiceMode::bits : ChoiceMode::single,
-            is_on_off ? choice_style::check_box : choice_style::buttons_or_menu);
+    auto choice = std::make_unique<UIUniversalController>(
+        item.kind == Item::flags ? ChoiceMode::bits : ChoiceMode::single,
+        is_on_off ? choice_style::check_box : choice_style::buttons_or_menu);
     choice->caption = caption_of(item);
     choice->caption_width = caption_width;
     choice->SetText(item.help);
-    for (const Item::PCIState& option : is_on_off ? std::vector<Item::PCIState>{{"off", 0}, {"on", 1}} : item.options)
+    for (const Item::PCIState& option :
+        is_on_off ? std::vector<Item::PCIState>{{"off", 0}, {"on", 1}} : item.options)
         choice->AddValue(option.label, option.value);
     choice->BindValue(item.int_variable);
     if (item.on_change) {
-        choice->on_change = [tell = item.on_change](UIUniversalController& changed, ui_action) {
-            tell(changed.GetValue());
-        };
+        choice->on_change = [tell = item.on_change](
+                                UIUniversalController& changed, ui_action) { tell(changed.GetValue()); };
     }
     return choice;
 }
@@ -142,7 +142,8 @@ Control PreferenceCollectionItem::BuildControl(float caption_width) const
     case formatted_whole_number:
         return with_caption(make_number(*this, int_variable, int_minimum, int_maximum), *this, caption_width);
     case real_number:
-        return with_caption(make_number(*this, float_variable, float_minimum, float_maximum), *this, caption_width);
+        return with_caption(
+            make_number(*this, float_variable, float_minimum, float_maximum), *this, caption_width);
     case text:
         return with_caption(make_text_field(*this), *this, caption_width);
     default:

@@ -36,10 +36,10 @@ public:
     // It joins the collection of the owner, who outlives it; without one that of the process. Labels and
     // values alternate as for UIspec::BuildIntChoices.
     template <typename... Rest>
-    PreferenceCollectionItem(Object* owner, int32_t* variable, const char* its_category, const char* its_label,
-        const char* first_label, int32_t first_value, Rest... rest)
-        : PreferenceCollectionItem(
-            owner, variable, its_category, UIspec::BuildIntChoices(its_label, 0, first_label, first_value, rest...))
+    PreferenceCollectionItem(Object* owner, int32_t* variable, const char* its_category,
+        const char* its_label, const char* first_label, int32_t first_value, Rest... rest)
+        : PreferenceCollectionItem(owner, variable, its_category,
+            UIspec::BuildIntChoices(its_label, 0, first_label, first_value, rest...))
     {
     }
     ~PreferenceCollectionItem();

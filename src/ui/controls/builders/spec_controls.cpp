@@ -45,7 +45,8 @@ template <typename T> T read_cell(UIspec::Number cell, const UIspec& spec)
     return static_cast<T>(cell.integer);
 }
 
-template <typename T> void write_changes(UIValueSelector<T>& selector, T* variable, const SpecCallback& callback)
+template <typename T>
+void write_changes(UIValueSelector<T>& selector, T* variable, const SpecCallback& callback)
 {
     selector.on_change = [variable, callback](UIValueSelector<T>& changed) {
         *variable = changed.GetValue();
@@ -56,11 +57,11 @@ template <typename T> void write_changes(UIValueSelector<T>& selector, T* variab
 template <typename T> Control make_number(T* variable, const UIspec& spec, const SpecCallback& callback)
 {
     using namespace selector_flag;
-    auto selector =
-        std::make_unique<UIValueSelector<T>>(row_height | (spec.kind == UIspec::value_as_text ? text_mode : spinner));
+    auto selector = std::make_unique<UIValueSelector<T>>(
+        row_height | (spec.kind == UIspec::value_as_text ? text_mode : spinner));
     auto cell = [&spec](UIspec::Number number) { return read_cell<T>(number, spec); };
-    selector->SetRange(
-        cell(spec.minimum), cell(spec.maximum), cell(spec.step), cell(spec.increment), spec.format, spec.unit_text);
+    selector->SetRange(cell(spec.minimum), cell(spec.maximum), cell(spec.step), cell(spec.increment),
+        spec.format, spec.unit_text);
     selector->SetValue(*variable);
     write_changes(*selector, variable, callback);
     return selector;
@@ -91,8 +92,8 @@ template <typename T> Control make_choice(T* variable, const UIspec& spec, const
 
 std::unique_ptr<UIValueSelector<int16_t>> make_note_field(int16_t note, const UIspec& spec)
 {
-    auto field =
-        make_note_selector(read_cell<int16_t>(spec.minimum, spec), read_cell<int16_t>(spec.maximum, spec), note);
+    auto field = make_note_selector(
+        read_cell<int16_t>(spec.minimum, spec), read_cell<int16_t>(spec.maximum, spec), note);
     field->SetText(PString(spec.help_text));
     return field;
 }
@@ -134,7 +135,8 @@ Control make_note_range(int16_t* lowest, int16_t* highest, const UIspec& spec, c
 
 float width_of_slider(const PString& caption, const UIspec& spec)
 {
-    const PString texts = caption + PString(spec.unit_text) + PString(spec.high_end_text) + PString(spec.format);
+    const PString texts =
+        caption + PString(spec.unit_text) + PString(spec.high_end_text) + PString(spec.format);
     return static_cast<float>(PFontEngine::Instance().GetTextSize(texts + "XXXX").width);
 }
 
@@ -158,8 +160,9 @@ Control build_slider(float* variable, const UIspec& spec, const SpecCallback& ca
     const bool has_caption_inside = spec.caption_width == caption_inside_slider;
     const PString caption = has_caption_inside ? spec.caption : nullptr;
 
-    auto slider = std::make_unique<UISliderControl2>(spec.minimum.real, caption, spec.format, spec.maximum.real,
-        spec.unit_text, spec.high_end_text, is_range ? SliderMode::range : SliderMode::single);
+    auto slider =
+        std::make_unique<UISliderControl2>(spec.minimum.real, caption, spec.format, spec.maximum.real,
+            spec.unit_text, spec.high_end_text, is_range ? SliderMode::range : SliderMode::single);
     if (is_range) {
         slider->SetValues(variable[0], variable[1]);
         slider->minimum_gap = gap_of_range;
@@ -181,7 +184,8 @@ Control no_control()
     return std::make_unique<UIElement>(LayoutKind::vertical);
 }
 
-template <typename T> Control build_spec_control(T* variable, const UIspec& spec, const SpecCallback& callback)
+template <typename T>
+Control build_spec_control(T* variable, const UIspec& spec, const SpecCallback& callback)
 {
     constexpr bool is_number = std::is_arithmetic_v<T>;
     switch (spec.kind) {

@@ -17,13 +17,18 @@ class UIElement;
 
 using SpecCallback = std::function<void()>;
 
-std::unique_ptr<UIElement> build_spec_control_int(int32_t* variable, const UIspec& spec, SpecCallback callback = {});
-std::unique_ptr<UIElement> build_spec_control_schar(int8_t* variable, const UIspec& spec, SpecCallback callback = {});
-std::unique_ptr<UIElement> build_spec_control_string(PString* variable, const UIspec& spec, SpecCallback callback = {});
+std::unique_ptr<UIElement> build_spec_control_int(
+    int32_t* variable, const UIspec& spec, SpecCallback callback = {});
+std::unique_ptr<UIElement> build_spec_control_schar(
+    int8_t* variable, const UIspec& spec, SpecCallback callback = {});
+std::unique_ptr<UIElement> build_spec_control_string(
+    PString* variable, const UIspec& spec, SpecCallback callback = {});
 
 // For a range of notes or a range slider, `variable` is an array of two: the lower and the upper end.
-std::unique_ptr<UIElement> build_spec_control_short(int16_t* variable, const UIspec& spec, SpecCallback callback = {});
-std::unique_ptr<UIElement> build_spec_control_float(float* variable, const UIspec& spec, SpecCallback callback = {});
+std::unique_ptr<UIElement> build_spec_control_short(
+    int16_t* variable, const UIspec& spec, SpecCallback callback = {});
+std::unique_ptr<UIElement> build_spec_control_float(
+    float* variable, const UIspec& spec, SpecCallback callback = {});
 
 // A range of notes whose ends are variables of their own. One end pushes the other away.
 std::unique_ptr<UIElement> build_spec_range_short(

@@ -1,5 +1,6 @@
 #include "ui/controls/builders/spec_menus.h"
 
+#include "framework/read_number.h"
 #include "framework/value_format.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/choices/menu_field.h"
@@ -70,7 +71,8 @@ template <typename T> int64_t leading_integer(std::string_view text, Base how)
 
     constexpr uint64_t largest = std::numeric_limits<int64_t>::max();
     uint64_t size = 0;
-    if (std::from_chars(text.data(), text.data() + text.size(), size, base).ec == std::errc::result_out_of_range)
+    if (std::from_chars(text.data(), text.data() + text.size(), size, base).ec
+        == std::errc::result_out_of_range)
         size = largest;
     const auto number = static_cast<int64_t>(std::min(size, largest));
     return std::clamp<int64_t>(
@@ -80,8 +82,8 @@ template <typename T> int64_t leading_integer(std::string_view text, Base how)
 // The answer takes the place of "%s" as it is, and that of every other conversion as a number.
 PString label_with_answer(std::string_view format, const SpecValue& answer)
 {
-    const double number = std::holds_alternative<float>(answer) ? as_float(answer)
-                                                                : static_cast<double>(as_integer(answer));
+    const double number =
+        std::holds_alternative<float>(answer) ? as_float(answer) : static_cast<double>(as_integer(answer));
     const size_t place = format.find("%s");
     if (place == std::string_view::npos)
         return format_numbers(format, {number});

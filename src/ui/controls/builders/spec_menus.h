@@ -9,7 +9,8 @@ class UIMenuField;
 // The drop-down fields of the builders in spec_controls.h. A choice is written into the variable, and then
 // the callback runs, which may be empty, and may delete the field.
 
-// One choice is checked. One whose label is "!label|label with the answer|prompt" asks the user for its value.
+// One choice is checked. One whose label is "!label|label with the answer|prompt" asks the user for its
+// value.
 std::unique_ptr<UIMenuField> make_choice_menu(
     SpecVariable variable, const UIspec& spec, std::function<void()> callback);
 

@@ -6,7 +6,8 @@
 #include "ui/core/elements/element.h"
 
 // The controls of all sixteen descriptions of the Markov settings. The last four are sliders.
-inline std::vector<std::unique_ptr<UIElement>> build_markov_controls(MarkovSettings& s, const SpecCallback& callback)
+inline std::vector<std::unique_ptr<UIElement>> build_markov_controls(
+    MarkovSettings& s, const SpecCallback& callback)
 {
     using namespace markov_specs;
     std::vector<std::unique_ptr<UIElement>> controls;
