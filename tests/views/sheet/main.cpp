@@ -1,0 +1,73 @@
+// views_sheet [SONG.mid] FOLDER [SECTION]
+
+#include "song/files/midi_file_contents.h"
+#include "song/song.h"
+#include "song/tracks/track.h"
+#include "tests/context/test_context.h"
+#include "tests/views/sheet/music.h"
+
+#include <set>
+
+namespace {
+
+std::vector<PhraseNoteList> tracks;
+
+void read_tracks(const char* path)
+{
+    const std::shared_ptr<Song> song = MidiFileImport(PString(path)).BuildSong();
+    if (!song)
+        return;
+    for (const Track* track : song->Tracks()) {
+        if (!track->IsPercussion() && !track->Instances().empty())
+            tracks.push_back(track->Instances()[0]->def.notes);
+    }
+}
+
+// Of the first notes, which are those that the sheet shows.
+int fitness(const PhraseNoteList& notes, SheetMusic music)
+{
+    constexpr int ticks_together = 16;
+    std::set<int> pitches;
+    int together = 0;
+    for (int index = 1; index < std::min(notes.events.Count(), 48); index++) {
+        pitches.insert(notes.events[index].pitch_index);
+        together += notes.events[index].start - notes.events[index - 1].start < ticks_together;
+    }
+    return static_cast<int>(pitches.size()) + (music == SheetMusic::chords ? together : -together);
+}
+
+struct PhraseKeeper : UIElement {
+    PhraseKeeper() : UIElement(element_flag::no_room_when_hidden) { }
+    TestPhrase phrase;
+};
+
+} // namespace
+
+QuorvaneContext& add_sheet_phrase(UIElement& page, SheetMusic music, int bars)
+{
+    PhraseKeeper* keeper = page.Add<PhraseKeeper>();
+    keeper->Hide();
+    QuorvaneContext& context = *keeper->phrase.context;
+    context.SetOption(&ContextOptions::dropped_bars, bars);
+    context.LoadDroppedPhrase(
+        std::ranges::max(tracks, {}, [&](const PhraseNoteList& notes) { return fitness(notes, music); }),
+        {4, 4});
+    return context;
+}
+
+int main(int count, char** arguments)
+{
+    const char* song = "/usr/share/planetblupi/music/music001.mid";
+    if (count > 1 && std::string_view(arguments[1]).ends_with(".mid")) {
+        song = std::exchange(arguments[1], arguments[0]);
+        arguments++;
+        count--;
+    }
+    const TestDataFolder libraries;
+    read_tracks(song);
+    if (tracks.empty()) {
+        std::fprintf(stderr, "%s has no notes\n", song);
+        return 1;
+    }
+    return paint_sheet(count, arguments, {"Dark V5", "Desert"});
+}
