@@ -42,7 +42,9 @@ public:
 
 private:
     void FollowAxis();
-    void Replace(UIElement*& place, std::unique_ptr<UIElement> element);
+    void MirrorAxis();
+    bool IsBarPressed() const;
+    UIElement* ReplaceInMargin(UIElement* old, std::unique_ptr<UIElement> element);
 
     PhraseEditorElement2* editor_ = nullptr;
     UITimeline* ruler_ = nullptr;

@@ -1,0 +1,237 @@
+#include "views/chords/chord_box.h"
+
+#include "context/quorvane_context.h"
+#include "framework/color.h"
+#include "ui/controls/value_drag.h"
+#include "ui/core/input/cursors.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/paint/pixel_buffer.h"
+#include "ui/widgets/widget_helpers.h"
+#include "views/chords/chord_track.h"
+#include "views/selectors/chord_selector.h"
+#include "views/tick_axis.h"
+
+namespace {
+
+constexpr float edge_width = 8;
+
+// From a chord's start to an x.
+int ticks_from(const TickAxis& axis, int start, float x)
+{
+    return std::clamp(axis.TicksOf(x - axis.XAtTick(start)), -longest_song, 2 * longest_song);
+}
+
+// The boundary behind a chord, from the press to the release.
+struct BoundaryDrag {
+    QuorvaneContext& context;
+    const TickAxis& axis;
+    int index;
+    TickRange both_chords;
+    int snap;
+    int length; // of the chord, as the pointer last had it
+    QuorvaneContext::Gesture gesture{context};
+    bool is_over = false; // something else has changed the phrase
+};
+
+// The length is snapped, not the boundary. A pointer beyond the two chords changes nothing.
+void chord_box_drag_edge(BoundaryDrag& drag, float x)
+{
+    const TickRange both = drag.both_chords;
+    const int length = snap_to_grid_nearest(ticks_from(drag.axis, both.start, x), drag.snap);
+    if (drag.is_over || length < 0 || length > both.end - both.start || length == drag.length)
+        return;
+    drag.length = length;
+    drag.is_over =
+        !drag.gesture.Step([&] { drag.context.MoveChordBoundary(drag.index, both.start + length); });
+}
+
+} // namespace
+
+UIChordBoxQV::UIChordBoxQV(UIChordsHeaderQV& track)
+    : UIElement(element_flag::draws | element_flag::takes_hover | element_flag::takes_presses
+        | element_flag::clips_children),
+      track_(track), selector_(Add<UIChordController2>())
+{
+    SetText("[b]Chords[/b]\n\nMove the edges, or use Alt-click to split/join the chord boxes.");
+    selector_->on_change = [this](UIChordController2&) { ApplySelector(); };
+    ShowNothing();
+}
+
+// Showing
+
+void UIChordBoxQV::ShowChord(int index)
+{
+    const MyChord& chord = *track_.State().chords->GetChord(index);
+    index_ = index;
+    ticks_ = {chord.position, chord.position + chord.length};
+
+    const PRect row = Parent()->frame;
+    auto x_in_row = [&](int tick) {
+        return static_cast<float>(std::clamp<double>(track_.Axis().XAtTick(tick), row.left, row.right));
+    };
+    frame = {x_in_row(ticks_.start), row.top, x_in_row(ticks_.end), row.bottom};
+    UpdateSelector();
+    PlaceSelector();
+}
+
+void UIChordBoxQV::ShowNothing()
+{
+    index_ = no_chord;
+    frame.right = frame.left;
+    selector_->frame = frame;
+}
+
+void UIChordBoxQV::UpdateSelector()
+{
+    if (frame.Width() <= edge_width && !selector_->HasPopup())
+        return; // nothing of it can be seen
+    const PhraseState& state = track_.State();
+    selector_->SetStyle({.short_names = state.options.short_chord_names != 0, .tells_of_splitting = true});
+    selector_->SetScale(state.scale);
+    selector_->SetChord(*state.chords->GetChord(index_));
+}
+
+// Between the chord's edges. It scrolls out of sight with the left one, but no further than that takes.
+void UIChordBoxQV::PlaceSelector()
+{
+    const TickAxis& axis = track_.Axis();
+    const float name_width = selector_->NameArea().right - selector_->frame.left;
+    const auto left = static_cast<float>(
+        std::clamp<double>(axis.XAtTick(ticks_.start) + edge_width, frame.left - name_width, frame.right));
+    const auto right =
+        static_cast<float>(std::clamp<double>(axis.XAtTick(ticks_.end) - edge_width, left, frame.right));
+    selector_->frame = {left, frame.top, right, frame.bottom};
+}
+
+bool UIChordBoxQV::IsInUse() const
+{
+    return index_ != no_chord && (is_pressed_ || selector_->HasPopup());
+}
+
+// A drag moves its chord's start; under a pop-up a chord that starts elsewhere is another one.
+bool UIChordBoxQV::HasLostItsChord() const
+{
+    const MyChord* chord = track_.State().chords->GetChord(index_);
+    return !chord || (!is_pressed_ && chord->position != ticks_.start);
+}
+
+void UIChordBoxQV::Draw(PBufferWindow& buffer)
+{
+    constexpr uint32_t bottom_shade = 0x40000000;
+    const uint32_t tint = with_alpha(color_for_theme(0xFFFFFFFF, 0xFF000000), index_ % 2 == 0 ? 0x10 : 0x20);
+    const uint32_t color = blend_color(theme_color(UIColor::window_background), tint);
+    buffer_fill_rect(buffer, FillMode::copy, color, frame);
+    buffer_fill_rect(buffer, FillMode::copy, blend_color(color, bottom_shade),
+        {frame.left, frame.bottom - 1, frame.right, frame.bottom});
+}
+
+// Editing
+
+void UIChordBoxQV::ApplySelector()
+{
+    const ElementInUse in_use(*this);
+    track_.GetContext().SetChord(index_, selector_->GetChord());
+    track_.TakeState();
+    if (!in_use.WasDeleted() && index_ != no_chord)
+        UpdateSelector(); // the context may have refused the chord
+}
+
+bool UIChordBoxQV::IsLast() const
+{
+    return index_ == track_.State().chords->chords.Count() - 1;
+}
+
+UIChordBoxQV::Zone UIChordBoxQV::ZoneAt(PPoint at) const
+{
+    if (index_ == no_chord || !frame.Contains(at))
+        return Zone::outside;
+    const bool is_at_right = at.x >= track_.Axis().XAtTick(ticks_.end) - edge_width;
+    if (is_at_right && !IsLast())
+        return Zone::right_edge;
+    if (at.x < track_.Axis().XAtTick(ticks_.start) + edge_width && index_ > 0)
+        return Zone::left_edge;
+    return is_at_right ? Zone::end_of_track : Zone::inside;
+}
+
+void UIChordBoxQV::MouseDown(const MouseEvent& press)
+{
+    const ElementInUse in_use(*this);
+    is_pressed_ = true;
+    track_.TakeState();
+    if (!in_use.WasDeleted() && Window())
+        HandlePress(press);
+    is_pressed_ = false;
+    if (!in_use.WasDeleted())
+        track_.TakeState();
+}
+
+void UIChordBoxQV::HandlePress(const MouseEvent& press)
+{
+    const Zone zone = ZoneAt(press.at);
+    const bool is_alt_held = press.modifiers & ModifierKey::alt;
+    if (zone == Zone::inside && is_alt_held)
+        return SplitOrJoinAt(press.at.x);
+    if (zone != Zone::left_edge && zone != Zone::right_edge)
+        return;
+
+    ShowResizeCursor(false);
+    const int left_index = zone == Zone::left_edge ? index_ - 1 : index_;
+    if (is_alt_held)
+        track_.GetContext().JoinChords(left_index);
+    else
+        DragBoundary(left_index);
+}
+
+void UIChordBoxQV::DragBoundary(int left_index)
+{
+    const PhraseState& state = track_.State();
+    const MyChord& left = *state.chords->GetChord(left_index);
+    const MyChord& right = *state.chords->GetChord(left_index + 1);
+
+    const TickAxis::Hold hold(track_.Axis());
+    BoundaryDrag drag = {.context = track_.GetContext(),
+        .axis = track_.Axis(),
+        .index = left_index,
+        .both_chords = {left.position, right.position + right.length},
+        .snap = state.options.snap,
+        .length = left.length};
+    std::optional<CursorGuard> cursor(std::in_place, Window(), CursorKind::resize_horizontal);
+    Window()->TrackMouseWhileDown([&](PPoint at) {
+        chord_box_drag_edge(drag, at.x);
+        if (drag.is_over)
+            cursor.reset();
+        track_.TakeState();
+    });
+}
+
+// A click that snaps to the chord's start or end joins there. The context refuses that without a neighbour.
+void UIChordBoxQV::SplitOrJoinAt(float x)
+{
+    QuorvaneContext& context = track_.GetContext();
+    const int pointed = ticks_.start + ticks_from(track_.Axis(), ticks_.start, x);
+    const int tick = snap_to_grid_nearest(pointed, track_.State().options.snap);
+    if (tick >= ticks_.end)
+        context.JoinChords(index_);
+    else if (tick <= ticks_.start)
+        context.JoinChords(index_ - 1);
+    else
+        context.SplitChord(tick);
+}
+
+void UIChordBoxQV::MouseOver(PPoint at, Hover hover, PMessage* drag)
+{
+    const Zone zone = hover == Hover::left || drag ? Zone::outside : ZoneAt(at);
+    ShowResizeCursor(zone == Zone::left_edge || zone == Zone::right_edge);
+}
+
+void UIChordBoxQV::ShowResizeCursor(bool shows)
+{
+    if (std::exchange(shows_resize_cursor_, shows) || shows)
+        ui_set_cursor(shows ? CursorKind::resize_horizontal : CursorKind::arrow, Window());
+}
+
+void UIChordBoxQV::OnDetachedFromWindow()
+{
+    ShowResizeCursor(false);
+    UIElement::OnDetachedFromWindow();
+}

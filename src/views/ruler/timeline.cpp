@@ -1,0 +1,193 @@
+// The ruler's geometry, fitting the zoom, and following what plays.
+
+#include "views/ruler/timeline.h"
+
+#include "context/quorvane_context.h"
+#include "ui/paint/text/font_engine.h"
+#include "ui/widgets/widget_helpers.h"
+#include "views/edge_scroll.h"
+#include "views/roll/phrase_editor.h"
+#include "views/tick_axis.h"
+
+#include <cmath>
+
+UITimeline::UITimeline(
+    QuorvaneContext& context, PhraseEditorElement2& editor, float left_margin, RulerFeatures features)
+    : UIElement(element_flag::draws | element_flag::takes_hover | element_flag::takes_presses),
+      context_(context), editor_(editor), axis_(editor.Axis()), left_margin_(left_margin),
+      features_(features), cursor_(context.GetPlayback().tick), motion_(*this, axis_)
+{
+    SetName("timeline");
+    SetText("Ctrl-drag or click-and-hold: Zoom Timeline\nAlt-drag: Move Timeline Horizontally");
+    UITimeline::RefreshMetrics();
+    editor_.SetPlayCursor(cursor_);
+}
+
+void UITimeline::RefreshMetrics()
+{
+    PFontEngine& fonts = PFontEngine::Instance();
+    font_ = fonts.GetSystemFont();
+    cursor_size_ = static_cast<int>(round_to_pixel(fonts.ScaledFontSize(1) / 2));
+    UIElement::RefreshMetrics();
+}
+
+void UITimeline::SetState(const PhraseState& state)
+{
+    snap_ = state.options.snap;
+    if (std::exchange(signature_, state.signature) != signature_)
+        Invalidate();
+
+    const PRect old_loop = LoopRect();
+    loop_range_ = state.loop_range;
+    if (LoopRect() != old_loop)
+        Invalidate(LoopRect().Union(old_loop));
+}
+
+// Geometry
+
+PRect UITimeline::PaintedRect() const
+{
+    return {frame.left + left_margin_, frame.top, frame.right, frame.bottom};
+}
+
+PRect UITimeline::LoopRect() const
+{
+    if (!loop_range_ || !features_.loop_range)
+        return {};
+    const PRect bar = {XNearFrame(axis_.Clamped(loop_range_->start)), frame.top,
+        XNearFrame(axis_.Clamped(loop_range_->end)), frame.top + std::floor(frame.Height() / 2) + 1};
+    return bar.Intersection(PaintedRect());
+}
+
+PRect UITimeline::CursorRect() const
+{
+    const float x = XNearFrame(CursorPosition());
+    const auto size = static_cast<float>(cursor_size_);
+    return {x - size, frame.bottom - 2 * size - 1, x + size + 1, frame.bottom};
+}
+
+// Exact for all that can be seen; what lies far outside is brought nearer, so that a float holds it.
+float UITimeline::XNearFrame(int tick) const
+{
+    return static_cast<float>(
+        std::clamp<double>(axis_.XAtTick(tick), frame.left - unlimited_size, frame.right + unlimited_size));
+}
+
+ScrollEdges UITimeline::Edges() const
+{
+    return {PaintedRect().left + ScrollEdges::band, frame.right - ScrollEdges::band};
+}
+
+bool UITimeline::IsInUpperHalf(PPoint at) const
+{
+    return features_.upper_half_gestures && at.x >= PaintedRect().left
+        && at.y < round_to_pixel((frame.top + frame.bottom) / 2);
+}
+
+// Fitting
+
+// Nothing when there is none, or when the fit has to wait.
+std::optional<double> UITimeline::FittingZoom()
+{
+    constexpr double room_behind_end = 16;
+    const double width = frame.right - room_behind_end - axis_.Origin();
+    is_fit_waiting_ = PaintedRect().Width() <= 0 || width <= 0 || axis_.IsHeld();
+    const double zoom = axis_.ZoomForWidth(width);
+    return !is_fit_waiting_ && zoom >= 1 ? std::optional(zoom) : std::nullopt;
+}
+
+void UITimeline::ZoomToFit()
+{
+    const std::optional<double> zoom = FittingZoom();
+    if (!zoom)
+        return;
+    motion_.Stop();
+    axis_.ZoomAround(axis_.Range().start, axis_.Origin(), *zoom);
+}
+
+void UITimeline::AnimateZoomToFit()
+{
+    if (!Window())
+        return ZoomToFit();
+    if (const std::optional<double> zoom = FittingZoom())
+        motion_.ZoomTo(std::floor(*zoom));
+}
+
+void UITimeline::DoWaitingFit()
+{
+    if (is_fit_waiting_)
+        ZoomToFit();
+}
+
+// The play cursor
+
+int UITimeline::CursorPosition() const
+{
+    return axis_.Clamped(cursor_);
+}
+
+void UITimeline::SetCursorPosition(int tick, CursorIn where)
+{
+    const PRect old_marker = CursorRect();
+    cursor_ = tick;
+    if (features_.play_cursor && CursorRect() != old_marker) {
+        Invalidate(old_marker.Intersection(PaintedRect()));
+        Invalidate(CursorRect().Intersection(PaintedRect()));
+    }
+    if (where == CursorIn::ruler_and_editor)
+        editor_.SetPlayCursor(cursor_);
+    ScrollToCursor();
+}
+
+void UITimeline::ScrollToCursor()
+{
+    if (axis_.IsHeld() || motion_.IsZooming() || (is_user_scrolling && is_user_scrolling()))
+        return;
+    const PRect marker = CursorRect();
+    if (marker.left > Edges().right || marker.right < PaintedRect().left)
+        axis_.SetOffset(axis_.PixelsOf(CursorPosition() - axis_.Range().start));
+}
+
+void UITimeline::OnAttachedToWindow()
+{
+    WatchPlayback();
+    UIElement::OnAttachedToWindow();
+}
+
+void UITimeline::OnDetachedFromWindow()
+{
+    ShowPencil(false);
+    UIElement::OnDetachedFromWindow();
+}
+
+// Nobody tells us when the host starts, so we look now and then; while something plays, with every frame.
+void UITimeline::WatchPlayback()
+{
+    constexpr int64_t idle_pause_us = 25'000;
+    if (!Window())
+        return;
+    if (source_ == Playback::Source::nothing) {
+        Window()->CallAfter(this, idle_pause_us, [this] {
+            FollowPlayback();
+            WatchPlayback();
+        });
+        return;
+    }
+    Window()->AddTimer(this, [this](int64_t) {
+        const bool goes_on = FollowPlayback();
+        if (!goes_on)
+            WatchPlayback();
+        return goes_on;
+    });
+}
+
+// True while something plays.
+bool UITimeline::FollowPlayback()
+{
+    const Playback playback = context_.GetPlayback();
+    if (playback.tick != cursor_ && !is_cursor_dragged_)
+        SetCursorPosition(playback.tick);
+    if (std::exchange(source_, playback.source) != playback.source)
+        call_and_survive(*this, on_playback_changed, playback);
+    return playback.source != Playback::Source::nothing;
+}

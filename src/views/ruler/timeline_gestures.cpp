@@ -1,0 +1,174 @@
+// What the pointer and the wheel do in the ruler.
+
+#include "context/quorvane_context.h"
+#include "ui/controls/value_drag.h"
+#include "ui/core/input/cursors.h"
+#include "ui/desktop/input/keyboard.h"
+#include "views/edge_scroll.h"
+#include "views/ruler/loop_drag.h"
+#include "views/ruler/timeline.h"
+#include "views/tick_axis.h"
+
+namespace {
+
+constexpr double least_dragged_zoom = 16;
+
+// How near a press must be to take these, in pixels.
+constexpr double cursor_reach = 12;
+constexpr double loop_edge_reach = 8;
+
+CursorKind cursor_for(LoopDrag::Grip grip)
+{
+    switch (grip) {
+    case LoopDrag::Grip::new_range:
+        return CursorKind::pencil;
+    case LoopDrag::Grip::edge:
+        return CursorKind::resize_horizontal;
+    case LoopDrag::Grip::whole:
+        return CursorKind::hand;
+    }
+    return CursorKind::arrow;
+}
+
+} // namespace
+
+void UITimeline::MouseDown(const MouseEvent& press)
+{
+    if (!Window())
+        return;
+    SetState(*context_.State());
+    ShowPencil(false);
+    motion_.Stop();
+
+    const bool is_ctrl_press = press.button == pointer_left && (press.modifiers & ModifierKey::ctrl);
+    if (!IsInUpperHalf(press.at))
+        PressLowerHalf(press.at);
+    else if (is_ctrl_press && features_.loop_range)
+        DragLoop(press);
+    else if (press.clicks > 1)
+        AnimateZoomToFit();
+    else
+        ZoomAndPan(press.at);
+}
+
+void UITimeline::DragLoop(const MouseEvent& press)
+{
+    auto tick_at = [this](PPoint at) {
+        return axis_.Clamped(snap_to_grid_nearest(axis_.TickAtX(at.x), snap_));
+    };
+    const LoopDrag drag(loop_range_, tick_at(press.at), axis_.TicksOf(loop_edge_reach),
+        press.modifiers & ModifierKey::shift ? LoopDrag::Beside::extends : LoopDrag::Beside::begins_anew);
+
+    const TickAxis::Hold hold(axis_);
+    const CursorGuard cursor(Window(), cursor_for(drag.GetGrip()));
+    std::optional<int> last_tick;
+    track_with_edge_scroll(*Window(), axis_, Edges(), [&](PPoint at) {
+        const int tick = tick_at(at);
+        if (std::exchange(last_tick, tick) == tick)
+            return;
+        context_.SetLoopRange(drag.RangeAt(tick));
+        SetState(*context_.State());
+    });
+}
+
+// Down zooms in. The tick of the press stays under the pointer.
+void UITimeline::ZoomAndPan(PPoint start)
+{
+    constexpr double growth_per_pixel = 0.005;
+    const double anchor = axis_.ExactTickAtX(start.x);
+    const double first_zoom = axis_.Zoom();
+
+    const TickAxis::Hold hold(axis_);
+    const CursorGuard cursor(Window(), CursorKind::move);
+    Window()->TrackMouseWhileDown([&](PPoint at) {
+        const double zoom = first_zoom * (1 + growth_per_pixel * (at.y - start.y));
+        axis_.ZoomAround(anchor, at.x, std::max(zoom, least_dragged_zoom));
+    });
+}
+
+void UITimeline::PressLowerHalf(PPoint at)
+{
+    constexpr int jump_grid = ticks_per_quarter / 4;
+    const int tick = axis_.TickAtX(at.x);
+    if (std::abs(tick - CursorPosition()) < axis_.TicksOf(cursor_reach))
+        return DragCursor(tick);
+
+    MoveCursor(axis_.Clamped(snap_to_grid_nearest(tick, jump_grid)));
+    const TickAxis::Hold hold(axis_);
+    if (WaitForHold(at))
+        ZoomSideways(at);
+}
+
+void UITimeline::DragCursor(int tick)
+{
+    const TickAxis::Hold hold(axis_);
+    is_cursor_dragged_ = true;
+    MoveCursor(tick);
+    context_.SilenceNotes();
+    track_with_edge_scroll(*Window(), axis_, Edges(), [&](PPoint at) {
+        const int before = std::exchange(tick, axis_.TickAtX(at.x));
+        if (tick == before)
+            return;
+        MoveCursor(tick);
+        context_.PlayNotesInRange(before, tick);
+    });
+    is_cursor_dragged_ = false;
+}
+
+void UITimeline::MoveCursor(int tick)
+{
+    context_.SetCursor(tick);
+    SetCursorPosition(tick);
+}
+
+// True when the button has stayed down, and the pointer exactly there, for long enough.
+bool UITimeline::WaitForHold(PPoint at)
+{
+    constexpr int64_t hold_us = 1'500'000;
+    constexpr int64_t pause_us = 10'000;
+
+    UIWindowBase& window = *Window();
+    const UIWindowBase::TrackingGuard tracking(window);
+    auto is_held = [&] { return window.GetMouseState().buttons != 0 && window.GetMouseState().at == at; };
+    const int64_t end_us = window.Now() + hold_us;
+    while (is_held() && window.Now() < end_us) {
+        if (!window.Wait(pause_us))
+            return false;
+    }
+    return is_held();
+}
+
+// To the right zooms in. The tick of the press stays where it is.
+void UITimeline::ZoomSideways(PPoint start)
+{
+    constexpr double pixels_to_double = 100;
+    const double anchor = axis_.ExactTickAtX(start.x);
+    const double first_zoom = axis_.Zoom();
+
+    const CursorGuard cursor(Window(), CursorKind::resize_horizontal);
+    float last_x = start.x;
+    Window()->TrackMouseWhileDown([&](PPoint at) {
+        if (std::exchange(last_x, at.x) == at.x)
+            return;
+        const double zoom = first_zoom * (1 + (at.x - start.x) / pixels_to_double);
+        axis_.ZoomAround(anchor, start.x, std::max(zoom, least_dragged_zoom));
+    });
+}
+
+void UITimeline::MouseOver(PPoint at, Hover hover, PMessage* drag)
+{
+    const bool is_ctrl_held = Window() && (Window()->GetModifiers() & ModifierKey::ctrl);
+    ShowPencil(hover != Hover::left && !drag && features_.loop_range && is_ctrl_held && IsInUpperHalf(at));
+}
+
+void UITimeline::ShowPencil(bool shows)
+{
+    if (std::exchange(shows_pencil_, shows) || shows)
+        ui_set_cursor(shows ? CursorKind::pencil : CursorKind::arrow, Window());
+}
+
+void UITimeline::MouseWheel(const WheelEvent& wheel)
+{
+    constexpr double pixels_per_turn = 128;
+    motion_.ScrollBy(wheel.delta < 0 ? -pixels_per_turn : pixels_per_turn);
+}
