@@ -76,11 +76,12 @@ UIElement* UITimelineView::ReplaceInMargin(UIElement* old, std::unique_ptr<UIEle
     return added;
 }
 
+// Not from the editor's preferred size, or the page would move with the notes and the zoom.
 void UITimelineView::ComputeNaturalSize()
 {
     GetChildrenSizeRange(Measure::all);
     preferred_width = editor_->limits.min_width + left_margin;
-    preferred_height = chord_track_->preferred_height + UITimeline::usual_height + editor_->preferred_height;
+    preferred_height = chord_track_->preferred_height + UITimeline::usual_height + editor_->limits.min_height;
     ApplySizeRules();
 }
 
@@ -106,7 +107,7 @@ bool UITimelineView::LayoutChildren(float width, float height)
 
 void UITimelineView::FollowAxis()
 {
-    ruler_->DoWaitingFit();
+    ruler_->FollowAxis();
     MirrorAxis();
     chord_track_rebuild(*chord_track_);
     Invalidate();

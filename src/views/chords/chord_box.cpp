@@ -95,7 +95,8 @@ void UIChordBoxQV::UpdateSelector()
 void UIChordBoxQV::PlaceSelector()
 {
     const TickAxis& axis = track_.Axis();
-    const float name_width = selector_->NameArea().right - selector_->frame.left;
+    selector_->UpdatePreferredSize();
+    const float name_width = selector_->preferred_width;
     const auto left = static_cast<float>(
         std::clamp<double>(axis.XAtTick(ticks_.start) + edge_width, frame.left - name_width, frame.right));
     const auto right =

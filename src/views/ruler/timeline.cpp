@@ -15,12 +15,12 @@ UITimeline::UITimeline(
     QuorvaneContext& context, PhraseEditorElement2& editor, float left_margin, RulerFeatures features)
     : UIElement(element_flag::draws | element_flag::takes_hover | element_flag::takes_presses),
       context_(context), editor_(editor), axis_(editor.Axis()), left_margin_(left_margin),
-      features_(features), cursor_(context.GetPlayback().tick), motion_(*this, axis_)
+      features_(features), cursor_(context.GetPlayback().tick), editor_cursor_(cursor_), motion_(*this, axis_)
 {
     SetName("timeline");
     SetText("Ctrl-drag or click-and-hold: Zoom Timeline\nAlt-drag: Move Timeline Horizontally");
     UITimeline::RefreshMetrics();
-    editor_.SetPlayCursor(cursor_);
+    FollowAxis();
 }
 
 void UITimeline::RefreshMetrics()
@@ -113,8 +113,9 @@ void UITimeline::AnimateZoomToFit()
         motion_.ZoomTo(std::floor(*zoom));
 }
 
-void UITimeline::DoWaitingFit()
+void UITimeline::FollowAxis()
 {
+    editor_.SetPlayCursor(axis_.Clamped(editor_cursor_));
     if (is_fit_waiting_)
         ZoomToFit();
 }
@@ -135,7 +136,8 @@ void UITimeline::SetCursorPosition(int tick, CursorIn where)
         Invalidate(CursorRect().Intersection(PaintedRect()));
     }
     if (where == CursorIn::ruler_and_editor)
-        editor_.SetPlayCursor(cursor_);
+        editor_cursor_ = tick;
+    editor_.SetPlayCursor(axis_.Clamped(editor_cursor_));
     ScrollToCursor();
 }
 

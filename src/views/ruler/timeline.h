@@ -31,11 +31,13 @@ public:
 
     void SetState(const PhraseState& state); // its time signature, loop range and snap
 
+    // For the owner to call after each change of the axis, and after a layout.
+    void FollowAxis();
+
     // Show the whole range, unless a quarter note would get less than a pixel. A ruler that has no width yet,
-    // or whose axis is held, does it later, in DoWaitingFit.
+    // or whose axis is held, does it later.
     void ZoomToFit();
     void AnimateZoomToFit();
-    void DoWaitingFit();
 
     // Shows the cursor there, and scrolls when that is out of sight. It stays until the context has another
     // tick than this.
@@ -96,7 +98,8 @@ private:
     std::optional<TickRange> loop_range_;
     int snap_ = 1;
 
-    int cursor_ = 0; // it may lie behind the range
+    int cursor_ = 0; // these two may lie behind the range
+    int editor_cursor_ = 0;
     Playback::Source source_ = Playback::Source::nothing;
     bool is_cursor_dragged_ = false;
     bool shows_pencil_ = false;

@@ -1,0 +1,171 @@
+#include "tests/views/test_phrase_view.h"
+#include "ui/paint/theme/color_manager.h"
+#include "views/selectors/chord_selector.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int alt = ModifierKey::alt;
+constexpr const char* first_chords = "C:1024 F:512 G:512";
+
+// At four ticks for each pixel.
+struct ChordTrack : testing::Test, TestPhraseView {
+    ChordTrack() { Show(64); }
+
+    UIChordBoxQV* Box(int index) const { return view->ChordTrack().BoxOf(index); }
+    PPoint OnRoot(int index) const { return {Box(index)->Selector().frame.left + 2, InChords(0).y}; }
+    PPoint Before(int tick) const { return moved(InChords(tick), -1); }
+};
+
+} // namespace
+
+TEST_F(ChordTrack, ADraggedBoundaryTakesNotesAlongAndIsOneStep)
+{
+    ASSERT_EQ(phrase.Chords(), first_chords);
+    const std::string notes = phrase.Notes();
+    test.Move(InChords(1024));
+    EXPECT_EQ(test.desktop.cursor, CursorKind::resize_horizontal);
+
+    test.Press(InChords(1024));
+    test.Move(InChords(1500)); // over all of F's notes
+    test.Move(InChords(1140));
+    EXPECT_EQ(phrase.Chords(), "C:1152 F:384 G:512");
+    EXPECT_NE(phrase.Notes().find("53@1152+272"), std::string::npos) << phrase.Notes();
+    EXPECT_EQ(Box(1)->frame.left, X(1152));
+    test.Move(InChords(1700)); // beyond the two chords
+    test.Release();
+    EXPECT_EQ(phrase.Chords(), "C:1152 F:384 G:512");
+
+    EXPECT_EQ(phrase.CountUndos(), 1);
+    EXPECT_EQ(phrase.Chords(), first_chords);
+    EXPECT_EQ(phrase.Notes(), notes);
+}
+
+TEST_F(ChordTrack, AChordThatIsDraggedShutCanBeOpenedAgain)
+{
+    test.Press(InChords(1024));
+    test.Move(InChords(1536));
+    EXPECT_EQ(phrase.Chords(), "C:1536 F:0 G:512");
+    test.Move(InChords(1280)); // the pressed box has lasted
+    EXPECT_EQ(phrase.Chords(), "C:1280 F:256 G:512");
+    test.Move(InChords(1536));
+    test.Release();
+
+    test.Drag(Before(1536), InChords(1280));
+    EXPECT_EQ(phrase.Chords(), "C:1280 F:256 G:512");
+}
+
+TEST_F(ChordTrack, PressesThatMoveNothingLeaveNoStep)
+{
+    test.Click(InChords(1024));
+    test.Drag(InChords(1024), moved(InChords(1024), 2));
+    test.Drag(InChords(0), InChords(256));
+    test.Drag(Before(2048), InChords(1800));
+    test.Drag(InChords(700), InChords(900));
+    EXPECT_EQ(phrase.Chords(), first_chords);
+    EXPECT_EQ(phrase.CountUndos(), 0);
+}
+
+TEST_F(ChordTrack, AltClicksSplitAndJoin)
+{
+    struct Case {
+        PPoint at;
+        int snap;
+        const char* chords;
+    };
+    const Case cases[] = {
+        {InChords(500), 64, "C:512 C:512 F:512 G:512"},
+        {InChords(1084), 64, "C:1024 F:64 F:448 G:512"}, // on the name
+        {InChords(500), 1, "C:500 C:524 F:512 G:512"},
+        {Before(1024), 64, "C:1536 G:512"},
+        {InChords(1536), 64, "C:1024 F:1024"},
+        {InChords(1100), 256, "C:1536 G:512"}, // snaps to its start
+        {InChords(1450), 256, "C:1024 F:1024"},
+        {InChords(4), 64, first_chords},
+        {InChords(1950), 256, first_chords},
+        {Before(2048), 1, first_chords},
+    };
+    for (const Case& each : cases) {
+        context.SetOption(&ContextOptions::snap, each.snap);
+        test.Click(each.at, pointer_left, alt);
+        EXPECT_EQ(phrase.Chords(), each.chords) << each.at.x;
+        EXPECT_EQ(phrase.CountUndos(), each.chords == std::string(first_chords) ? 0 : 1) << each.at.x;
+        EXPECT_TRUE(test.Window().Layers().empty());
+    }
+}
+
+TEST_F(ChordTrack, ASelectorChangesItsChordAndTheNotesFollow)
+{
+    test.Wheel(OnRoot(1), 1);
+    test.Wheel(OnRoot(1), 1);
+    EXPECT_EQ(phrase.Chords(), "C:1024 G:512 G:512");
+    EXPECT_NE(phrase.Notes().find("59@1024"), std::string::npos) << phrase.Notes();
+
+    context.SetOption(&ContextOptions::short_chord_names, 1);
+    test.Settle();
+    const PString short_name = Box(1)->Selector().NameLabel();
+    context.SetOption(&ContextOptions::short_chord_names, 0);
+    test.Settle();
+    EXPECT_EQ(Box(1)->Selector().NameLabel(), "Major");
+    EXPECT_NE(short_name, "Major");
+}
+
+TEST_F(ChordTrack, APopUpLastsAsLongAsItsChord)
+{
+    test.Click(InChords(1800), pointer_left, alt);
+    test.Click(OnRoot(3));
+    UIChordBoxQV* box = Box(3);
+    ASSERT_TRUE(box->Selector().HasPopup());
+
+    box->Selector().ToggleNote(10);
+    Show(800); // out of sight
+    ASSERT_EQ(Box(3), box);
+    EXPECT_TRUE(box->Selector().HasPopup());
+    EXPECT_EQ(phrase.Chords(), "C:1024 F:512 G:256 G7:256");
+
+    test.Do([&] { context.JoinChords(2); });
+    test.Advance(1'000'000);
+    EXPECT_TRUE(test.Window().Layers().empty());
+}
+
+TEST_F(ChordTrack, NothingIsSeenOrPressedUnderTheCaption)
+{
+    const PPoint under_caption = {68, InChords(0).y};
+    Show(256, 1029); // the boundary and F's name lie there
+    EXPECT_EQ(Pixel(under_caption), theme_color(UIColor::window_background));
+    EXPECT_EQ(Box(0), nullptr);
+    test.Click(under_caption, pointer_left, alt);
+    Show(256, 1037);
+    test.Click(under_caption);
+    EXPECT_EQ(phrase.Chords(), first_chords);
+    EXPECT_TRUE(test.Window().Layers().empty());
+}
+
+TEST_F(ChordTrack, BoxesAreFewAndAreUsedAgain)
+{
+    context.SetPhraseLength(200);
+    test.Settle();
+    Show(64);
+    for (int tick = 2048; tick < 200 * ticks_per_quarter; tick += 512)
+        context.SplitChord(tick);
+    test.Settle();
+    for (double offset = 0; offset < 12'000; offset += 777) {
+        Show(64, offset);
+        const int middle = (Axis().TickAtX(500) - 512) / 512;
+        ASSERT_NE(Box(middle), nullptr);
+        EXPECT_TRUE(Box(middle)->frame.Contains({500, 5}));
+        EXPECT_LE(Box(middle)->Parent()->CountChildren(), 9);
+    }
+}
+
+TEST_F(ChordTrack, NeighboursCanBeToldApartInEveryLight)
+{
+    for (const char* theme : {"Dark V5", "Desert", "OS Y Light"}) {
+        UIColorManager::Instance().ApplyBuiltInTheme(theme);
+        test.Window().InvalidateAll();
+        test.Settle();
+        const int step = static_cast<int>(Pixel(Before(1024)) & 0xFF) - static_cast<int>(Pixel(InChords(1024)) & 0xFF);
+        EXPECT_GE(std::abs(step), 10) << theme;
+    }
+}

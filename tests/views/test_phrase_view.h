@@ -1,0 +1,91 @@
+#pragma once
+
+#include "tests/context/test_context.h"
+#include "tests/test_window.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/widgets/panels/background.h"
+#include "ui/widgets/scrolling/scroll_group.h"
+#include "ui/widgets/widget_helpers.h"
+#include "views/chords/chord_box.h"
+#include "views/chords/chord_track.h"
+#include "views/roll/phrase_editor.h"
+#include "views/ruler/timeline.h"
+#include "views/timeline_view.h"
+
+// A timeline view with its bar, filling a test window, over a real context. As the page does, it hands the view
+// each new state. It begins with C, F and G in two bars, at one pixel for each tick.
+class TestPhraseView : ContextViews {
+public:
+    explicit TestPhraseView(int width = 1000, int height = 300) : test(width, height)
+    {
+        phrase.Drop(make_chord_pattern());
+        auto root = std::make_unique<UIBackground>(UIColor::window_background, LayoutKind::vertical);
+        auto made = std::make_unique<UITimelineView>(context);
+        view = made.get();
+        auto group = make_scrolled_phrase_view(std::move(made));
+        bar = group->GetScrollbar(UIScrollbar::Direction::horizontal);
+        root->AddChild(std::move(group));
+        test.Window().SetRootElement(std::move(root));
+
+        window_ = test.Window().Handle(*view);
+        context.SetViews(this);
+        Axis().SetZoom(ticks_per_quarter);
+        test.Settle();
+    }
+    ~TestPhraseView() override { context.SetViews(nullptr); }
+
+    TickAxis& Axis() const { return view->Axis(); }
+    UITimeline& Ruler() const { return view->Ruler(); }
+
+    void Show(double zoom, double offset = 0)
+    {
+        Axis().SetZoom(zoom);
+        Axis().SetOffset(offset);
+        test.Settle();
+    }
+
+    // Points at a tick
+    float X(int tick) const { return static_cast<float>(Axis().XAtTick(tick)); }
+    PPoint InChords(int tick) const { return {X(tick), view->ChordTrack().frame.top + 5}; }
+    PPoint Upper(int tick) const { return {X(tick), Ruler().frame.top + 5}; }
+    PPoint Lower(int tick) const { return {X(tick), Ruler().frame.top + 25}; }
+
+    uint32_t Pixel(PPoint at) const { return test.Pixel(static_cast<int>(at.x), static_cast<int>(at.y)); }
+
+    // "256-512", or empty.
+    std::string Loop() const
+    {
+        const std::optional<TickRange> range = context.State()->loop_range;
+        return range ? std::to_string(range->start) + "-" + std::to_string(range->end) : "";
+    }
+
+    void StartHost()
+    {
+        phrase.host.is_playing = true;
+        context.OnHostTransport(true);
+    }
+
+    TestPhrase phrase;
+    QuorvaneContext& context = *phrase.context;
+    TestWindow test;
+    UITimelineView* view = nullptr;
+    UIScrollbar* bar = nullptr;
+
+private:
+    void StateChanged() override
+    {
+        window_.QueueUICall([shown = view, &source = context] { shown->SetState(source.State()); });
+    }
+    void FitToPhrase(bool) override
+    {
+        StateChanged();
+        window_.QueueUICall([shown = view] { shown->Ruler().ZoomToFit(); });
+    }
+
+    WindowHandle window_;
+};
+
+constexpr PPoint moved(PPoint at, float right, float down = 0)
+{
+    return {at.x + right, at.y + down};
+}
