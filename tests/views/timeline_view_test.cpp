@@ -1,7 +1,7 @@
 // The whole view: what its three parts must agree on, and what may happen in the middle of their drags.
 
 #include "tests/views/test_phrase_view.h"
-#include "views/selectors/chord_selector.h"
+#include "ui/paint/pixel_buffer.h"
 
 #include <gtest/gtest.h>
 

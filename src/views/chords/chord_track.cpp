@@ -8,6 +8,7 @@
 #include "views/tick_axis.h"
 
 #include <algorithm>
+#include <ranges>
 
 UIChordsHeaderQV::UIChordsHeaderQV(QuorvaneContext& context, TickAxis& axis, float label_width)
     : UIElement(element_flag::draws), context_(context), axis_(axis), label_width_(label_width),
@@ -44,16 +45,17 @@ UIChordBoxQV* UIChordsHeaderQV::BoxOf(int chord_index) const
 std::vector<int> UIChordsHeaderQV::ChordsInSight() const
 {
     const TList<MyChord*>& chords = state_->chords->chords;
-    auto right_of = [this](const MyChord* chord) { return axis_.XAtTick(chord->position + chord->length); };
+    auto right_of = [&](int index) { return axis_.XAtTick(chords[index]->position + chords[index]->length); };
+    const auto all = std::views::iota(0, chords.Count());
 
     std::vector<int> indices;
-    auto next = chords.begin();
-    for (double x = std::max<double>(row_->frame.left, axis_.XAtTick(0)); x < row_->frame.right;
-         x = right_of(*next)) {
-        next = std::ranges::upper_bound(next, chords.end(), x, {}, right_of);
-        if (next == chords.end())
+    double x = std::max<double>(row_->frame.left, axis_.XAtTick(0));
+    while (x < row_->frame.right) {
+        const auto next = std::ranges::upper_bound(all, x, {}, right_of);
+        if (next == all.end())
             break;
-        indices.push_back(static_cast<int>(next - chords.begin()));
+        indices.push_back(*next);
+        x = right_of(*next);
     }
     return indices;
 }
