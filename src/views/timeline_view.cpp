@@ -108,6 +108,7 @@ bool UITimelineView::LayoutChildren(float width, float height)
 void UITimelineView::FollowAxis()
 {
     ruler_->FollowAxis();
+    editor_->UpdatePitchRange(); // the rows have stood still too while the axis was held
     MirrorAxis();
     chord_track_rebuild(*chord_track_);
     Invalidate();

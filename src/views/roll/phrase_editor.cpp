@@ -284,7 +284,7 @@ int PhraseEditorElement2::UpdatePitchRange()
         if (phrase.position < axis_.Range().end && phrase.Extent().end > axis_.Range().start)
             pitches = joined(pitches, phrase.index.Pitches());
     }
-    if (!is_pressed_)
+    if (!axis_.IsHeld())
         rows_.Fit(pitches, RoomForRows());
     Invalidate();
     return rows_.Shown().lowest;
