@@ -140,7 +140,7 @@ void phrase_view_zoom_by_scrollbar(UITimelineView& view, const ZoomRequest& requ
     TickAxis& axis = view.Axis();
     const double zoom = std::max(axis.ZoomForWidth(request.length - fixed_width), 1.0);
     if (request.kind == ZoomRequest::Kind::jump) {
-        const double offset = (request.length - UITimelineView::left_margin) * request.position;
+        const double offset = static_cast<double>(request.length) * request.position;
         return axis.ZoomAround(axis.Range().start, axis.Origin() - offset, zoom);
     }
     const double seen_width = view.frame.Width() - fixed_width;

@@ -12,8 +12,8 @@
 #include "views/ruler/timeline.h"
 #include "views/timeline_view.h"
 
-// A timeline view with its bar, filling a test window, over a real context. As the page does, it hands the view
-// each new state. It begins with C, F and G in two bars, at one pixel for each tick.
+// A timeline view with its bar, filling a test window, over a real context. As the page does, it hands the
+// view each new state. It begins with C, F and G in two bars, at one pixel for each tick.
 class TestPhraseView : ContextViews {
 public:
     explicit TestPhraseView(int width = 1000, int height = 300) : test(width, height)

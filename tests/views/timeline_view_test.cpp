@@ -16,8 +16,8 @@ struct TimelineView : testing::Test, TestPhraseView {
     std::vector<uint32_t> Picture() const
     {
         std::vector<uint32_t> pixels;
-        for (int y = 0; y < 300; ++y) {
-            for (int x = 0; x < 1000; ++x)
+        for (int y = 0; y < view->Root().frame.bottom; ++y) {
+            for (int x = 0; x < view->Root().frame.right; ++x)
                 pixels.push_back(test.Pixel(x, y));
         }
         return pixels;
@@ -100,23 +100,32 @@ TEST_F(TimelineView, RandomStripsGiveTheSamePicture)
         }
         const std::vector<uint32_t> whole = Picture();
         const auto first = std::ranges::mismatch(whole, pixels).in1 - whole.begin();
-        EXPECT_EQ(first, std::ssize(whole)) << "at " << first % 1000 << ", " << first / 1000 << ", zoom " << zoom;
+        EXPECT_EQ(first, std::ssize(whole))
+            << "at " << first % 1000 << ", " << first / 1000 << ", zoom " << zoom;
     }
 }
 
 TEST_F(TimelineView, WhatAStateChangesIsRepaintedAndNothingElse)
 {
     const std::function<void()> changes[] = {
-        [&] { context.SetLoopRange(TickRange{256, 700}); },
-        [&] { context.SetLoopRange(TickRange{512, 600}); },
+        [&] {
+            context.SetLoopRange(TickRange{256, 700});
+        },
+        [&] {
+            context.SetLoopRange(TickRange{512, 600});
+        },
         [&] { context.SetLoopRange({}); },
         [&] { context.SetCursor(300); },
-        [&] { context.SetTimeSignature({3, 8}); },
+        [&] {
+            context.SetTimeSignature({3, 8});
+        },
         [&] { context.SplitChord(512); },
         [&] { context.Transpose(1, PitchSteps::chromatic); },
         [&] { context.SetScale(Scale::FromName("Minor")); },
         [&] { context.SetOption(&ContextOptions::short_chord_names, 1); },
     };
+    test.Resize(400, 130);
+    Show(40);
     for (const auto& change : changes) {
         change();
         test.Advance(30 * ms);
@@ -234,7 +243,10 @@ const DragCase drag_cases[] = {
     {"Resize", [](TestPhraseView& shown) { return on_note(shown, 0.99f); }},
     {"NewNote", beside_notes, ModifierKey::alt},
     {"RubberBand", beside_notes},
-    {"Keyboard", [](TestPhraseView&) { return PPoint{30, 150}; }},
+    {"Keyboard",
+        [](TestPhraseView&) {
+            return PPoint{30, 150};
+        }},
     {"Boundary", [](TestPhraseView& shown) { return shown.InChords(1536); }},
     {"RootPopup", [](TestPhraseView& shown) { return moved(shown.InChords(1536), 10); }},
     {"TypePopup", [](TestPhraseView& shown) { return moved(shown.InChords(1536), 25); }},
@@ -242,7 +254,10 @@ const DragCase drag_cases[] = {
     {"ZoomAndPan", [](TestPhraseView& shown) { return shown.Upper(300); }},
     {"Cursor", [](TestPhraseView& shown) { return shown.Lower(shown.Ruler().CursorPosition()); }},
     {"HeldClick", [](TestPhraseView& shown) { return shown.Lower(1300); }, 0, 1510 * ms},
-    {"ZoomHandle", [](TestPhraseView& shown) { return PPoint{shown.bar->GetThumbRect().right - 3, 295}; }},
+    {"ZoomHandle",
+        [](TestPhraseView& shown) {
+            return PPoint{shown.bar->GetThumbRect().right - 3, 295};
+        }},
 };
 
 enum class Interruption { undo, host_state, closing, deletion };

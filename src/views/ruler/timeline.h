@@ -83,8 +83,7 @@ private:
     void ZoomAndPan(PPoint start);
     void PressLowerHalf(PPoint at);
     void DragCursor(int tick);
-    bool WaitForHold(PPoint at);
-    void ZoomSideways(PPoint start);
+    void ZoomAfterHold(PPoint start);
     void MoveCursor(int tick);
     void ShowPencil(bool shows);
 

@@ -53,9 +53,8 @@ void UITimeline::MouseDown(const MouseEvent& press)
 
 void UITimeline::DragLoop(const MouseEvent& press)
 {
-    auto tick_at = [this](PPoint at) {
-        return axis_.Clamped(snap_to_grid_nearest(axis_.TickAtX(at.x), snap_));
-    };
+    auto tick_at = [this](
+                       PPoint at) { return axis_.Clamped(snap_to_grid_nearest(axis_.TickAtX(at.x), snap_)); };
     const LoopDrag drag(loop_range_, tick_at(press.at), axis_.TicksOf(loop_edge_reach),
         press.modifiers & ModifierKey::shift ? LoopDrag::Beside::extends : LoopDrag::Beside::begins_anew);
 
@@ -94,9 +93,7 @@ void UITimeline::PressLowerHalf(PPoint at)
         return DragCursor(tick);
 
     MoveCursor(axis_.Clamped(snap_to_grid_nearest(tick, jump_grid)));
-    const TickAxis::Hold hold(axis_);
-    if (WaitForHold(at))
-        ZoomSideways(at);
+    ZoomAfterHold(at);
 }
 
 void UITimeline::DragCursor(int tick)
@@ -121,38 +118,30 @@ void UITimeline::MoveCursor(int tick)
     SetCursorPosition(tick);
 }
 
-// True when the button has stayed down, and the pointer exactly there, for long enough.
-bool UITimeline::WaitForHold(PPoint at)
+// Once the pointer has rested long enough, moving it to the right zooms in around the tick of the press. An
+// earlier move ends the matter.
+void UITimeline::ZoomAfterHold(PPoint start)
 {
     constexpr int64_t hold_us = 1'500'000;
-    constexpr int64_t pause_us = 10'000;
-
-    UIWindowBase& window = *Window();
-    const UIWindowBase::TrackingGuard tracking(window);
-    auto is_held = [&] { return window.GetMouseState().buttons != 0 && window.GetMouseState().at == at; };
-    const int64_t end_us = window.Now() + hold_us;
-    while (is_held() && window.Now() < end_us) {
-        if (!window.Wait(pause_us))
-            return false;
-    }
-    return is_held();
-}
-
-// To the right zooms in. The tick of the press stays where it is.
-void UITimeline::ZoomSideways(PPoint start)
-{
     constexpr double pixels_to_double = 100;
     const double anchor = axis_.ExactTickAtX(start.x);
     const double first_zoom = axis_.Zoom();
 
-    const CursorGuard cursor(Window(), CursorKind::resize_horizontal);
+    UIWindowBase& window = *Window();
+    const TickAxis::Hold hold(axis_);
+    std::optional<CursorGuard> zooming;
+    const TimerId timer =
+        window.CallAfter(this, hold_us, [&] { zooming.emplace(&window, CursorKind::resize_horizontal); });
+
     float last_x = start.x;
-    Window()->TrackMouseWhileDown([&](PPoint at) {
-        if (std::exchange(last_x, at.x) == at.x)
+    window.TrackMouseWhileDown([&](PPoint at) {
+        window.RemoveTimer(timer);
+        if (!zooming || std::exchange(last_x, at.x) == at.x)
             return;
         const double zoom = first_zoom * (1 + (at.x - start.x) / pixels_to_double);
         axis_.ZoomAround(anchor, start.x, std::max(zoom, least_dragged_zoom));
     });
+    window.RemoveTimer(timer);
 }
 
 void UITimeline::MouseOver(PPoint at, Hover hover, PMessage* drag)

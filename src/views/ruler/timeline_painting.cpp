@@ -61,8 +61,8 @@ void UITimeline::DrawLabels(const PBufferWindow& buffer, const BeatMarks& marks,
     if (marks.LabelStep() == 0)
         return;
     for_each_beat(axis_, marks, marks.LabelStep(), buffer.clip, [&](int beat, float x) {
-        PFontEngine::Instance().DrawText(
-            buffer, marks.Label(beat), *font_, color, static_cast<int>(x) + 3, static_cast<int>(frame.top) + 1);
+        PFontEngine::Instance().DrawText(buffer, marks.Label(beat), *font_, color, static_cast<int>(x) + 3,
+            static_cast<int>(frame.top) + 1);
     });
 }
 

@@ -11,7 +11,11 @@ constexpr const char* first_chords = "C:1024 F:512 G:512";
 
 // At four ticks for each pixel.
 struct ChordTrack : testing::Test, TestPhraseView {
-    ChordTrack() { Show(64); }
+    ChordTrack()
+    {
+        phrase.CountUndos(); // the drop has left a step
+        Show(64);
+    }
 
     UIChordBoxQV* Box(int index) const { return view->ChordTrack().BoxOf(index); }
     PPoint OnRoot(int index) const { return {Box(index)->Selector().frame.left + 2, InChords(0).y}; }
@@ -165,7 +169,8 @@ TEST_F(ChordTrack, NeighboursCanBeToldApartInEveryLight)
         UIColorManager::Instance().ApplyBuiltInTheme(theme);
         test.Window().InvalidateAll();
         test.Settle();
-        const int step = static_cast<int>(Pixel(Before(1024)) & 0xFF) - static_cast<int>(Pixel(InChords(1024)) & 0xFF);
+        const int step =
+            static_cast<int>(Pixel(Before(1024)) & 0xFF) - static_cast<int>(Pixel(InChords(1024)) & 0xFF);
         EXPECT_GE(std::abs(step), 10) << theme;
     }
 }

@@ -51,7 +51,8 @@ TEST(BeatMarks, LabelsThinOutUntilTheyHaveRoom)
         TickAxis axis;
         axis.SetRange({0, each.length});
         axis.SetZoom(each.zoom);
-        const BeatMarks marks(axis, each.signature, [](std::string_view text) { return 7 * std::ssize(text); });
+        const BeatMarks marks(
+            axis, each.signature, [](std::string_view text) { return 7 * std::ssize(text); });
         std::string labels;
         for (int i = 0; i < 5 && marks.LabelStep() > 0; ++i)
             labels += std::string(i > 0 ? " " : "") + marks.Label(i * marks.LabelStep()).CStr();
@@ -277,7 +278,8 @@ TEST_F(Timeline, CtrlShowsThePencilInTheUpperHalf)
 
 TEST_F(Timeline, ARulerWithoutItsFeaturesOnlyPlacesTheCursor)
 {
-    UITimeline& plain = *view->Add<UITimeline>(context, view->Editor(), 65.f, RulerFeatures{false, false, false});
+    UITimeline& plain =
+        *view->Add<UITimeline>(context, view->Editor(), 65.f, RulerFeatures{false, false, false});
     plain.frame = Ruler().frame;
     context.SetLoopRange(TickRange{256, 768});
     test.Drag(Upper(500), Upper(900), ctrl);
