@@ -189,7 +189,7 @@ TEST_F(ColorControl, ClosingTheWindowOverAMenuOrTheBubbleChangesNothing)
 }
 
 const RandomWidget random_color_row("color row", [](RandomPage& page) -> std::unique_ptr<UIElement> {
-    // A table of its own keeps the page's theme as it is.
+    // A table of its own, which a callback keeps alive, leaves the page's theme as it is.
     const auto colors = std::make_shared<UIColorManager>();
     colors->RemoveEntryRange(0x010000, 0xEF0000);
     const uint32_t id = colors->GetEntry(page.Below(colors->GetEntryCount() + 1)).id;
@@ -197,7 +197,11 @@ const RandomWidget random_color_row("color row", [](RandomPage& page) -> std::un
         std::make_unique<UIColorControl>(*colors, static_cast<Transparency>(page.Below(2)), 20.0f, 0.0f);
     row->SetColor(id);
     row->on_detached = [colors](UIElement&) {};
-    page.Haunt(*row, row->ChildAt(0)->on_release);
+    auto& field = static_cast<UIMenuField&>(*row->ChildAt(page.Below(2)));
+    field.on_open = [&page, &self = *row, fill = field.on_open](UIPopUp& menu) {
+        fill(menu);
+        page.Misbehave(self);
+    };
     page.AtRest(*row, "only an alias can be transformed", [colors, id](UIElement& each) {
         return each.ChildAt(1)->IsEnabled() == (colors->GetAlias(id) != 0);
     });
