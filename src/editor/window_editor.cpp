@@ -22,5 +22,6 @@ void WindowEditor::Attach(PlatformWindow& platform)
     window_.Attach(platform);
     if (!std::exchange(has_content_, true))
         BuildContent();
+    Opened();
     window_.Run();
 }

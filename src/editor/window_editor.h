@@ -24,6 +24,9 @@ protected:
     // before its threads start. Messages that came earlier wait for them.
     virtual void BuildContent() = 0;
 
+    // At every opening, behind that. Without the window's lock: only post.
+    virtual void Opened() { }
+
 private:
     UIWindowSDL window_;
     bool has_content_ = false;

@@ -46,26 +46,38 @@ SocketAddress ask_address(int (*ask)(int, sockaddr*, socklen_t*), const Descript
     return from_system(address);
 }
 
+// When a wait gives up.
+struct Patience {
+    int64_t deadline_us;
+    const std::stop_token& stop;
+};
+
 // poll, since a host may have more descriptors open than select can take.
-bool wait_for(const Descriptor& socket, short event, int64_t deadline_us)
+bool wait_for(const Descriptor& socket, short event, Patience patience)
 {
+    constexpr int64_t look_at_stop_us = 20'000;
     pollfd waiting{socket.Number(), event, 0};
-    for (;;) {
-        int ready = poll(&waiting, 1, poll_timeout_until(deadline_us));
+    while (!patience.stop.stop_requested()) {
+        const int64_t until_us = patience.stop.stop_possible()
+            ? std::min(patience.deadline_us, steady_us() + look_at_stop_us)
+            : patience.deadline_us;
+        int ready = poll(&waiting, 1, poll_timeout_until(until_us));
         if (ready > 0)
             return true;
         if (ready < 0 && errno != EINTR)
             return false;
-        if (ready == 0) {
+        if (ready == 0 && until_us == patience.deadline_us) {
             errno = ETIMEDOUT;
             return false;
         }
     }
+    errno = ECANCELED;
+    return false;
 }
 
 // Repeats an operation that didn't wait until it works, fails or is late.
 template <typename Operation>
-int when_ready(const Descriptor& socket, short event, int64_t deadline_us, Operation operation)
+int when_ready(const Descriptor& socket, short event, Patience patience, Operation operation)
 {
     for (;;) {
         int result = static_cast<int>(operation());
@@ -73,7 +85,7 @@ int when_ready(const Descriptor& socket, short event, int64_t deadline_us, Opera
             return result;
         if (errno == EINTR)
             continue;
-        if (errno != EAGAIN || !wait_for(socket, event, deadline_us))
+        if (errno != EAGAIN || !wait_for(socket, event, patience))
             return -1;
     }
 }
@@ -125,7 +137,7 @@ bool Socket::Connect(SocketAddress address, int64_t deadline_us)
     sockaddr_in system = to_system(address);
     if (connect(descriptor_.Number(), generic(system), sizeof(system)) == 0)
         return true;
-    if (errno != EINPROGRESS || !wait_for(descriptor_, POLLOUT, deadline_us))
+    if (errno != EINPROGRESS || !wait_for(descriptor_, POLLOUT, {deadline_us, stop_}))
         return false;
     int error = 0;
     socklen_t size = sizeof(error);
@@ -136,7 +148,7 @@ bool Socket::Connect(SocketAddress address, int64_t deadline_us)
 
 Socket Socket::Accept(int64_t deadline_us)
 {
-    return Socket(when_ready(descriptor_, POLLIN, deadline_us,
+    return Socket(when_ready(descriptor_, POLLIN, {deadline_us, stop_},
         [&] { return accept4(descriptor_.Number(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK); }));
 }
 
@@ -153,14 +165,14 @@ SocketAddress Socket::RemoteAddress() const
 // A closed peer is an error here, not the signal that would end the host.
 int Socket::Send(std::span<const std::byte> bytes, int64_t deadline_us)
 {
-    return when_ready(descriptor_, POLLOUT, deadline_us,
+    return when_ready(descriptor_, POLLOUT, {deadline_us, stop_},
         [&] { return send(descriptor_.Number(), bytes.data(), bytes.size(), MSG_NOSIGNAL); });
 }
 
 int Socket::SendTo(std::span<const std::byte> bytes, SocketAddress receiver, int64_t deadline_us)
 {
     sockaddr_in system = to_system(receiver);
-    return when_ready(descriptor_, POLLOUT, deadline_us, [&] {
+    return when_ready(descriptor_, POLLOUT, {deadline_us, stop_}, [&] {
         return sendto(
             descriptor_.Number(), bytes.data(), bytes.size(), MSG_NOSIGNAL, generic(system), sizeof(system));
     });
@@ -170,7 +182,7 @@ int Socket::Receive(std::span<std::byte> target, int64_t deadline_us, SocketAddr
 {
     sockaddr_in system{};
     socklen_t size = sizeof(system);
-    int count = when_ready(descriptor_, POLLIN, deadline_us, [&] {
+    int count = when_ready(descriptor_, POLLIN, {deadline_us, stop_}, [&] {
         return recvfrom(descriptor_.Number(), target.data(), target.size(), 0,
             reinterpret_cast<sockaddr*>(&system), &size);
     });
@@ -181,7 +193,7 @@ int Socket::Receive(std::span<std::byte> target, int64_t deadline_us, SocketAddr
 
 bool Socket::WaitForData(int64_t deadline_us) const
 {
-    return wait_for(descriptor_, POLLIN, deadline_us);
+    return wait_for(descriptor_, POLLIN, {deadline_us, stop_});
 }
 
 }

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <stop_token>
 #include <string>
 
 namespace platform {
@@ -38,6 +39,9 @@ public:
     void Close() { descriptor_.Close(); }
     Socket Duplicate() const;
 
+    // Once another thread asks for a stop, every wait gives up within a fiftieth of a second.
+    void SetStopToken(std::stop_token stop) { stop_ = std::move(stop); }
+
     bool Bind(SocketAddress address);
     bool Listen(int backlog);
     bool Connect(SocketAddress address, int64_t deadline_us);
@@ -58,6 +62,7 @@ private:
     explicit Socket(int number) : descriptor_(number) { }
 
     Descriptor descriptor_;
+    std::stop_token stop_;
 };
 
 }

@@ -1,5 +1,5 @@
 #include "context/hosted_phrase.h"
-#include "editor/title_page.h"
+#include "editor/plugin_editor.h"
 #include "plugin/quorvane_plugin.h"
 
 // What hosts look for in the library.
@@ -10,7 +10,7 @@ extern "C" [[gnu::visibility("default")]] PluginRecord* VSTPluginMain(InterfaceC
             return std::make_unique<HostedPhrase>(application, manager);
         },
         [](PApplication& application, HostedContext& context) -> std::unique_ptr<HostedEditor> {
-            return std::make_unique<TitlePage>(application, context);
+            return std::make_unique<PluginEditor>(application, static_cast<HostedPhrase&>(context).Phrase());
         },
     };
     PluginRecord* plugin = nullptr;

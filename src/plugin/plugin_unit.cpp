@@ -1,15 +1,12 @@
 #include "plugin/plugin_unit.h"
 
 #include "editor/hosted_editor.h"
+#include "editor/window_placement.h"
 #include "framework/file.h"
 #include "framework/threads/application.h"
 #include "platform/message_box.h"
 #include "plugin/data_folder.h"
 #include "song/playback/host_state.h"
-#include "ui/desktop/screen/render_driver.h"
-#include "ui/paint/text/font_engine.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -119,6 +116,7 @@ void QuorvanePluginUnit::Unserialize(std::span<const uint8_t> state)
         return;
 
     LockGuard guard(building_);
+    is_restored_ = true;
     PBuffer source(state);
     if (Engine()) {
         if (Engine()->context->Unserialize(source))
@@ -210,13 +208,6 @@ bool QuorvanePluginUnit::ShowEditor(NativeHandle parent)
 
 std::unique_ptr<HostedEditor> QuorvanePluginUnit::MakeEditor()
 {
-    PFontEngine::Instance().SetFontForFunction(
-        "system", PString(application_.settings.FindCString("ui_font")));
-    PFontEngine::Instance().SetFontForFunction(
-        "chord", PString(application_.settings.FindCString("ui_chord_font")));
-
-    ui_set_render_driver(PString(application_.settings.FindCString("sdl_render_driver")).CStr());
-
     std::unique_ptr<HostedEditor> editor = parts_.make_editor(application_, *engine_->context);
     TellOfHost(*editor);
     return editor;
@@ -226,6 +217,7 @@ std::unique_ptr<HostedEditor> QuorvanePluginUnit::MakeEditor()
 void QuorvanePluginUnit::TellOfHost(HostedEditor& editor) const
 {
     PMessage message(fourcc("host"));
+    message.AddBool("restored", is_restored_);
     if (sample_rate_ > 0)
         message.AddInt32("srate", sample_rate_);
     TimeSignature signature = host_time_signature;
@@ -248,7 +240,7 @@ void QuorvanePluginUnit::CloseEditor()
 WindowSize QuorvanePluginUnit::GetEditorSize() const
 {
     WindowPlace place = editor_.Place().value_or(GetPlace());
-    return {std::clamp(place.width, 500, 2000), std::clamp(place.height, 300, 1200)};
+    return within_editor_limits({place.width, place.height});
 }
 
 WindowPlace QuorvanePluginUnit::GetPlace() const

@@ -62,6 +62,7 @@ private:
     PLock building_;
     EditorWindow editor_;
     bool had_editor_ = false;
+    bool is_restored_ = false; // the host has delivered a state
     std::unique_ptr<PluginEngine> engine_;
     std::atomic<PluginEngine*> playing_engine_ = nullptr;
 

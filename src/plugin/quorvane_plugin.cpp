@@ -1,5 +1,6 @@
 #include "plugin/quorvane_plugin.h"
 
+#include "editor/support/version.h"
 #include "framework/threads/async_runner.h"
 #include "platform/message_box.h"
 #include "song/playback/host_state.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-constexpr PluginDescription description = {"Quorvane", "Brindlewick", 0x00010302, fourcc("Qvrn")};
+const PluginDescription description = {"Quorvane", "Brindlewick", built_version_code, fourcc("Qvrn")};
 
 // Messages from the audio thread to the application
 constexpr uint32_t transport_message = fourcc("Tran"); // with "run"

@@ -180,6 +180,7 @@ int PHttpClient::Connect(const PString& host, uint16_t port)
     deadline_us_ = platform::steady_us() + time_limit_ms_ * int64_t(1000);
     host_ = host;
     endpoint_.Open();
+    endpoint_.SetStopToken(stop_);
     endpoint_.SetTimeout(time_limit_ms_);
     return endpoint_.Connect(host.CStr(), port);
 }

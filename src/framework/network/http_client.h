@@ -14,11 +14,14 @@ struct HttpHeaders {
     PString content_encoding;
 };
 
-// Fetches one page by HTTP: connect, then get it. Both together must be done within the time limit; only the
-// system's search for a host's address may take longer.
+// Fetches one page by HTTP: connect, then get it. Both together must be done within the time limit, and
+// fail soon after a stop is asked for. Only the system's search for a host's address may take longer.
 class PHttpClient {
 public:
-    explicit PHttpClient(int time_limit_ms = 20'000) : time_limit_ms_(time_limit_ms) { }
+    explicit PHttpClient(int time_limit_ms = 20'000, std::stop_token stop = {})
+        : time_limit_ms_(time_limit_ms), stop_(std::move(stop))
+    {
+    }
 
     // 0 or -1.
     int Connect(const PString& host, uint16_t port = 80);
@@ -32,6 +35,7 @@ public:
 
 private:
     int time_limit_ms_;
+    std::stop_token stop_;
     int64_t deadline_us_ = 0;
     PString host_;
     PNetEndpoint endpoint_;

@@ -20,6 +20,9 @@ public:
     // How long connecting, sending and receiving may take, each call as a whole. -1 = without limit.
     void SetTimeout(int milliseconds) { state_.timeout_ms = milliseconds; }
 
+    // Lets another thread end those calls early. It holds for the socket that is open now.
+    void SetStopToken(std::stop_token stop) { socket_.SetStopToken(std::move(stop)); }
+
     bool IsBound() const { return state_.is_bound; }
     bool IsConnected() const { return state_.is_connected; }
     bool IsListening() const { return state_.is_listening; }

@@ -64,25 +64,6 @@ void fade_away(UIWindowBase& window, LayerId layer, float alpha, int64_t start_u
         {.start_us = start_us, .duration_us = duration_us, .alpha = {{alpha, 0}}, .remove_at_end = true});
 }
 
-std::unique_ptr<UIElement> make_message_panel(const PString& text, const MessageLook& look, const PRect& room)
-{
-    constexpr float distance_to_window = 8;
-    PFontEngine& fonts = PFontEngine::Instance();
-    const uint32_t fill = theme_color(look.fill);
-    auto panel = std::make_unique<UIRoundedBackground>(blend_color(fill, 0x80FFFFFF), fill);
-    panel->body.radius = look.radius != 0 ? look.radius : fonts.ScaledFontSize(0.66f);
-    panel->body.edge = RoundedBody::Edge::bevel;
-    panel->layout_kind = LayoutKind::vertical;
-    panel->padding = Insets::All(look.padding != 0 ? look.padding : fonts.ScaledFontSize(1.3f));
-
-    UIString* words =
-        panel->Add<UIString>(text, fonts.GetFont(fonts.ScaledFontSize(1) + 16, "systemmedium", PFont::medium),
-            look.text_color, TextHeight::tight);
-    keep_within_width(*words, room.Width() - panel->padding.Horizontal() - 2 * distance_to_window);
-    fit_to_content(*panel, room);
-    return panel;
-}
-
 }
 
 LayerId show_bubble_layer(UIWindowBase& window, TailSide tail, const PString& text, PPoint tip, uint32_t fill)
@@ -127,20 +108,57 @@ void set_message_text(UIWindowBase& window, LayerId id, const PString& text)
     window.MoveLayer(id, corner.x, corner.y);
 }
 
-LayerId show_message_bubble(UIWindowBase& window, const PString& text, const MessageLook& look)
+LayerId show_message_bubble(
+    UIWindowBase& window, const PString& text, const MessageLook& look, LayerId replaced)
 {
+    PFontEngine& fonts = PFontEngine::Instance();
+    std::unique_ptr<UIElement> panel = make_message_panel(look);
+    panel->Add<UIString>(text, fonts.GetFont(fonts.ScaledFontSize(1) + 16, "systemmedium", PFont::medium),
+        look.text_color, TextHeight::tight);
+    return show_message_panel(window, std::move(panel), replaced);
+}
+
+std::unique_ptr<UIElement> make_message_panel(const MessageLook& look)
+{
+    PFontEngine& fonts = PFontEngine::Instance();
+    const uint32_t fill = theme_color(look.fill);
+    auto panel = std::make_unique<UIRoundedBackground>(blend_color(fill, 0x80FFFFFF), fill);
+    panel->body.radius = look.radius != 0 ? look.radius : fonts.ScaledFontSize(0.66f);
+    panel->body.edge = RoundedBody::Edge::bevel;
+    panel->layout_kind = LayoutKind::vertical;
+    panel->padding = Insets::All(look.padding != 0 ? look.padding : fonts.ScaledFontSize(1.3f));
+    return panel;
+}
+
+LayerId show_message_panel(UIWindowBase& window, std::unique_ptr<UIElement> panel, LayerId replaced)
+{
+    constexpr float distance_to_window = 8;
     constexpr float opacity = 0.8f;
     constexpr int64_t fade_in_us = 300'000;
     constexpr int64_t fade_out_us = 500'000;
-    const int64_t display_us = count_characters(text) <= 100 ? 3'000'000 : 6'000'000;
 
-    std::unique_ptr<UIElement> panel = make_message_panel(text, look, room_for_bubbles(window));
+    const PRect room = room_for_bubbles(window);
+    int64_t characters = 0;
+    for (UIElement* child : panel->Children()) {
+        if (auto* words = dynamic_cast<UIString*>(child)) {
+            const float margins = panel->padding.Horizontal() + 2 * words->offset.x;
+            keep_within_width(*words, room.Width() - margins - 2 * distance_to_window);
+            characters += count_characters(words->Text());
+        }
+    }
+    fit_to_content(*panel, room);
+    const int64_t display_us = characters <= 100 ? 3'000'000 : 6'000'000;
+
+    const Layer* old = window.GetLayer(replaced);
+    const float alpha = old ? old->alpha : 0;
+    window.RemoveLayer(replaced);
     const PPoint corner = corner_for_centring(*panel, window.GetPixelBounds());
     const LayerId layer =
-        window.AddLayer(std::move(panel), {.flags = layer_kind::message, .at = corner, .alpha = 0});
+        window.AddLayer(std::move(panel), {.flags = layer_kind::message, .at = corner, .alpha = alpha});
 
     const int64_t now_us = window.Now();
-    window.AddLayerAnimation(layer, {.start_us = now_us, .duration_us = fade_in_us, .alpha = {{0, opacity}}});
+    window.AddLayerAnimation(
+        layer, {.start_us = now_us, .duration_us = fade_in_us, .alpha = {{alpha, opacity}}});
     fade_away(window, layer, opacity, now_us + fade_in_us + display_us, fade_out_us);
     return layer;
 }

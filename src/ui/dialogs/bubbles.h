@@ -2,6 +2,8 @@
 
 #include "ui/core/layers/layer.h"
 
+#include <memory>
+
 class UIWindowBase;
 
 // Texts that appear above a window and ask for no answer. They may have tags: pass names of the user's
@@ -40,5 +42,12 @@ constexpr MessageLook hint = {.fill = 0xFF0070D3};
 }
 
 // Large words in the middle of the window, which fade in, stay for some seconds and fade out. The pointer
-// goes through them.
-LayerId show_message_bubble(UIWindowBase& window, const PString& text, const MessageLook& look);
+// goes through them. They take the place of the `replaced` ones without fading in again.
+LayerId show_message_bubble(
+    UIWindowBase& window, const PString& text, const MessageLook& look, LayerId replaced = LayerId::none);
+
+// The same in two steps, for words in other fonts: add UIStrings to the panel. They are wrapped to the
+// window.
+std::unique_ptr<UIElement> make_message_panel(const MessageLook& look);
+LayerId show_message_panel(
+    UIWindowBase& window, std::unique_ptr<UIElement> panel, LayerId replaced = LayerId::none);

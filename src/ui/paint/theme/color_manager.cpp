@@ -141,18 +141,17 @@ void UIColorManager::ExportColors(PBuffer& target) const
     }
 }
 
-void UIColorManager::ImportColors(std::span<const uint8_t> bytes, NewColors new_colors)
+int UIColorManager::ImportColors(std::span<const uint8_t> bytes, NewColors new_colors)
 {
     PBuffer block(bytes);
     std::lock_guard guard(mutex_);
     const int known = static_cast<int>(entries_.size());
     entries_.reserve(entries_.size() + bytes.size() / 8);
-    if (block.PeekUInt32() == colors_tag)
-        ReadPairs(block);
-    else
-        ReadOldRecords(block);
+    const int count =
+        block.PeekUInt32() == colors_tag ? ReadPairs(block, known) : ReadOldRecords(block, known);
     if (new_colors == NewColors::left_out)
         RemoveFrom(known);
+    return count;
 }
 
 int UIColorManager::LoadFromSettings(const PMessage* settings)
@@ -221,13 +220,13 @@ uint32_t UIColorManager::Resolve(uint32_t request) const
     return request;
 }
 
-void UIColorManager::Put(uint32_t id, uint32_t value)
+int UIColorManager::Put(uint32_t id, uint32_t value)
 {
-    const auto found = indices_.find(id);
-    if (found == indices_.end())
+    if (!indices_.contains(id))
         Add(id, value, {});
-    else
-        entries_[found->second].value = value;
+    const int index = indices_.at(id);
+    entries_[index].value = value;
+    return index;
 }
 
 void UIColorManager::Add(uint32_t id, uint32_t value, std::string_view name)
@@ -263,27 +262,32 @@ void UIColorManager::RemoveFrom(int index)
     RemoveWhere([&](const color_entry& entry) { return indices_.at(entry.id) >= index; });
 }
 
-void UIColorManager::ReadPairs(PBuffer& block)
+// Both readers count what they set among the first `known` entries.
+int UIColorManager::ReadPairs(PBuffer& block, int known)
 {
+    int count = 0;
     block.ReadUInt32(); // the tag
     while (block.Remaining() >= 8) {
         const uint32_t id = block.ReadUInt32();
         if ((id & number_mask) == 0)
-            return;
-        Put(id, block.ReadUInt32());
+            break;
+        count += Put(id, block.ReadUInt32()) < known;
     }
+    return count;
 }
 
 // Any file may look like this form: what can't be an entry is left out.
-void UIColorManager::ReadOldRecords(PBuffer& block)
+int UIColorManager::ReadOldRecords(PBuffer& block, int known)
 {
+    int count = 0;
     while (block.Remaining() >= 12) {
         const uint32_t id = block.ReadUInt32();
         block.ReadUInt32();
         const uint32_t value = block.ReadUInt32();
         if (id < first_color && (id & number_mask) != 0)
-            Put(id, value);
+            count += Put(id, value) < known;
     }
+    return count;
 }
 
 uint32_t apply_color_variant(uint32_t color, uint32_t variant)

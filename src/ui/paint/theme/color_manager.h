@@ -68,9 +68,9 @@ public:
     void ApplyBuiltInTheme(std::string_view name, NewColors new_colors = NewColors::added);
 
     // The whole table as bytes: a theme file is nothing else. Takes the older form as well, which had 12
-    // bytes for each entry.
+    // bytes for each entry. Importing tells how many of the entries that were there it has set.
     void ExportColors(PBuffer& target) const;
-    void ImportColors(std::span<const uint8_t> bytes, NewColors new_colors = NewColors::added);
+    int ImportColors(std::span<const uint8_t> bytes, NewColors new_colors = NewColors::added);
 
     // The theme in the application's settings. -1 when there is none.
     int LoadFromSettings(const PMessage* settings);
@@ -80,13 +80,13 @@ public:
 private:
     const color_entry* EntryOfNumber(uint32_t id) const;
     uint32_t Resolve(uint32_t request) const;
-    void Put(uint32_t id, uint32_t value);
+    int Put(uint32_t id, uint32_t value); // gives its index
     void Add(uint32_t id, uint32_t value, std::string_view name);
     void Index(int index);
     template <typename Predicate> void RemoveWhere(Predicate goes);
     void RemoveFrom(int index);
-    void ReadPairs(PBuffer& block);
-    void ReadOldRecords(PBuffer& block);
+    int ReadPairs(PBuffer& block, int known);
+    int ReadOldRecords(PBuffer& block, int known);
 
     mutable std::mutex mutex_; // guards all below
     std::vector<color_entry> entries_;

@@ -1,0 +1,114 @@
+// What reaches the editor through its window's looper: keys, news from the host, requests of its pages.
+
+#include "editor/quorvane_editor.h"
+
+#include "context/quorvane_context.h"
+#include "editor/support/support_page.h"
+#include "ui/core/window/window.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/paint/theme/color_manager.h"
+
+bool QuorvaneEditor::HandleMessage(PMessage& message)
+{
+    switch (message.what) {
+    case UIWindowBase::dropped_files:
+        return false;
+    case UIWindowBase::key_down:
+        return HandleKey(message);
+    case fourcc("host"):
+        HearFromHost(message);
+        break;
+    case fourcc("TMPO"):
+        ShowTempo();
+        break;
+    case EditorSettings::set_number:
+    case EditorSettings::set_help:
+    case EditorSettings::set_help_delay:
+        settings_.HandleMessage(message);
+        break;
+    case fourcc("Them"):
+        UIColorManager::Instance().ApplyBuiltInTheme(
+            PString(message.FindCString("theme")), UIColorManager::NewColors::left_out);
+        ThemeReplaced();
+        break;
+    case fourcc("ShCB"):
+        OpenShortcutsInBrowser(Columns::one);
+        break;
+    case fourcc("ShC2"):
+        OpenShortcutsInBrowser(Columns::two);
+        break;
+    default:
+        if (!ShowFileDialog(message.what))
+            support_page_->HandleMessage(message);
+    }
+    return true;
+}
+
+// Keys
+
+bool QuorvaneEditor::HandleKey(const PMessage& message)
+{
+    const int key = message.GetInt32("key");
+    const bool has_closed_layer = key == NamedKey::escape && window_.DismissTopLayer();
+    return keys_.HandleKey(key, message.GetInt32("modifiers")) || has_closed_layer;
+}
+
+bool QuorvaneEditor::RunAction(const action_info& action)
+{
+    PMessage command(action.action_id);
+    command.AddInt32("modifiers", action.modifiers);
+    if (action.focus_id == KeyboardFocusHandler::main_group)
+        phrase_.HandleCommand(&command);
+    else
+        window_.PostMessage(std::move(command));
+    return true;
+}
+
+// The host
+
+void QuorvaneEditor::HearFromHost(const PMessage& message)
+{
+    if (message.FindData("restored", fourcc("BOOL"))) {
+        is_restored_ = message.FindBool("restored");
+        if (!is_restored_)
+            PlaceWindow();
+    }
+
+    // A new signature straightens the groove. A project keeps its own until the host really changes it.
+    HostSignature told = {.denominator = message.GetInt32("sigdenom")};
+    if (message.FindInt32("sig", told.numerator) != 0)
+        return;
+    const bool is_change = host_signature_ ? told != *host_signature_ : !is_restored_;
+    host_signature_ = told;
+    if (is_change)
+        FollowHostSignature();
+}
+
+// These two take the context's lock, and may be asked for on the user-interface thread.
+
+void QuorvaneEditor::FollowHostSignature()
+{
+    if (!settings_.values.uses_host_signature || !host_signature_)
+        return;
+    window_.PostCall([this, host = *host_signature_] {
+        if (const std::optional<TimeSignature> signature = host.InBeatsOf(phrase_.State()->signature))
+            phrase_.SetTimeSignature(*signature);
+    });
+}
+
+void QuorvaneEditor::FollowHostTempo()
+{
+    window_.PostCall([this] {
+        phrase_.UseHostTempo(settings_.values.uses_host_tempo != 0);
+        ShowTempo();
+    });
+}
+
+void QuorvaneEditor::ShowTempo() { }
+
+void QuorvaneEditor::ThemeReplaced()
+{
+    if (on_theme_replaced)
+        on_theme_replaced();
+    RefreshLook();
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+class KeyboardFocusHandler;
+class SettingsPage;
+class UIButton;
+class UIElement;
+class UIWindowBase;
+struct action_info;
+
+// The page "Keyboard Shortcuts": every action with its key, on a button that asks for another one. It
+// outlives its elements.
+class ShortcutsPage {
+public:
+    ShortcutsPage(KeyboardFocusHandler& keys, UIWindowBase& window) : keys_(keys), window_(window) { }
+
+    std::unique_ptr<UIElement> Build(); // once
+
+    void ShowKeys(); // after they have changed
+
+private:
+    struct KeyButton {
+        UIButton* button;
+        const action_info* action;
+    };
+
+    void FillShortcutList(SettingsPage& page);
+    std::unique_ptr<UIButton> MakeKeyButton(action_info& action, float least_width);
+    void ShowShortcutPrompt(action_info& action);
+    void AssignShortcutKey(action_info& action, int key, int modifiers);
+
+    KeyboardFocusHandler& keys_;
+    UIWindowBase& window_;
+    std::vector<KeyButton> buttons_;
+};

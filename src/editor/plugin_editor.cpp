@@ -1,0 +1,17 @@
+#include "editor/plugin_editor.h"
+
+PluginEditor::PluginEditor(PApplication& application, QuorvaneContext& phrase)
+    : WindowEditor(application), editor_(application, phrase, Window())
+{
+}
+
+PluginEditor::~PluginEditor()
+{
+    Window().Quit();
+}
+
+void PluginEditor::BuildContent()
+{
+    editor_.LoadUISettings();
+    editor_.Build();
+}

@@ -1,0 +1,185 @@
+#include "editor/quorvane_editor.h"
+
+#include "context/quorvane_context.h"
+#include "editor/editor_root.h"
+#include "editor/keys/default_actions.h"
+#include "editor/keys/shortcuts_page.h"
+#include "editor/notification.h"
+#include "editor/support/support_page.h"
+#include "editor/support/version.h"
+#include "editor/window_placement.h"
+#include "framework/threads/application.h"
+#include "platform/child_process.h"
+#include "ui/core/window/window.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/dialogs/help_bubble.h"
+#include "ui/paint/theme/color_manager.h"
+#include "ui/widgets/pages/tab_group.h"
+
+namespace {
+
+constexpr const char* window_frame_key = "win";
+
+WindowSize size_of(const PRect& rect)
+{
+    return {static_cast<int>(rect.Width()), static_cast<int>(rect.Height())};
+}
+
+std::optional<PRect> find_window_frame(const PMessage& settings)
+{
+    PRect frame;
+    return settings.FindRect(window_frame_key, frame) == 0 ? std::optional(frame) : std::nullopt;
+}
+
+std::unique_ptr<UIElement> make_drop_area(QuorvaneContext& phrase)
+{
+    auto area = std::make_unique<UIBackground>(UIColor::window_background, LayoutKind::vertical);
+    area->AddFlags(element_flag::takes_hover);
+    area->AcceptDrops(UIWindowBase::dropped_files);
+    area->on_drop = [&phrase](
+                        UIElement&, PMessage* drop) { phrase.OnMidiFileDropped(drop->FindCString("file")); };
+    return area;
+}
+
+void refresh_metrics(UIElement& element)
+{
+    for (UIElement* child : element.Children())
+        refresh_metrics(*child);
+    element.RefreshMetrics();
+}
+
+}
+
+QuorvaneEditor::QuorvaneEditor(PApplication& application, QuorvaneContext& phrase, UIWindowBase& window)
+    : application_(application), phrase_(phrase), window_(window), settings_(*this, application.settings),
+      keys_([this](const action_info& action) { return RunAction(action); })
+{
+    add_default_actions(keys_);
+    window_.SetTitle(name_and_version());
+}
+
+QuorvaneEditor::~QuorvaneEditor()
+{
+    StoreUISettings();
+}
+
+void QuorvaneEditor::LoadUISettings()
+{
+    settings_.Load(size_of(window_.GetMonitorFrame()).width);
+}
+
+void QuorvaneEditor::StoreUISettings()
+{
+    settings_.Store();
+    if (last_frame_) {
+        application_.settings.RemoveData(window_frame_key);
+        application_.settings.AddRect(window_frame_key, *last_frame_);
+    }
+}
+
+// Building
+
+void QuorvaneEditor::Build()
+{
+    // Holding Ctrl is the way out when the window is lost or the update check does harm.
+    const bool is_safe_start = window_.GetModifiers() & ModifierKey::ctrl;
+    initial_frame_ =
+        initial_window_frame(is_safe_start ? std::nullopt : find_window_frame(application_.settings),
+            size_of(window_.GetMonitorFrame()));
+
+    window_.AddMessageHandler(
+        PLooper::any_message,
+        [](void* editor, PMessage* message) {
+            return static_cast<QuorvaneEditor*>(editor)->HandleMessage(*message);
+        },
+        this);
+    window_.on_quit = [this] { NoteWindowFrame(); };
+    window_.SetLayerSet(1);
+    install_help(window_);
+
+    window_.SetRootElement(std::make_unique<EditorRoot>(BuildTabs()));
+    window_.SetMinimumSize(smallest_editor.width, smallest_editor.height);
+
+    settings_.ApplyOwn();
+    if (!is_safe_start)
+        support_page_->CheckIfDue();
+}
+
+std::unique_ptr<UIElement> QuorvaneEditor::BuildTabs()
+{
+    support_page_ = std::make_unique<SupportPage>(*this, read_addresses(application_.settings));
+
+    auto tabs = std::make_unique<UITabGroup>();
+    tabs->AddTab("Quorvane", make_drop_area(phrase_));
+    tabs->AddTab("Settings", BuildSettingsTabs());
+    tabs->AddTab("Support", support_page_->Build());
+    tabs->on_change = [this](UITabGroup& group) {
+        window_.SetLayerSet(1 << group.CurrentTab()); // layers stay with the tab on which they opened
+        if (group.CurrentTab() == 0)
+            keys_.SelectMainFocusGroup();
+    };
+    return tabs;
+}
+
+std::unique_ptr<UIElement> QuorvaneEditor::BuildSettingsTabs()
+{
+    auto tabs = std::make_unique<UITabGroup>();
+    tabs->AddTab("Keyboard Shortcuts", BuildShortcutsPage());
+    return tabs;
+}
+
+std::unique_ptr<UIElement> QuorvaneEditor::BuildShortcutsPage()
+{
+    shortcuts_page_ = std::make_unique<ShortcutsPage>(keys_, window_);
+    return shortcuts_page_->Build();
+}
+
+// The window
+
+void QuorvaneEditor::WindowOpened(const PString& render_driver)
+{
+    is_embedded_ = window_.IsEmbedded();
+    window_.QueueUICall([this, render_driver] {
+        if (on_window_opened)
+            on_window_opened(render_driver);
+    });
+}
+
+void QuorvaneEditor::PlaceWindow()
+{
+    const WindowSize size = within_editor_limits(size_of(initial_frame_));
+    window_.ResizeTo(static_cast<float>(size.width), static_cast<float>(size.height));
+    window_.MoveTo(initial_frame_.left, initial_frame_.top); // only a window of its own does
+}
+
+void QuorvaneEditor::NoteWindowFrame()
+{
+    last_frame_ = is_embedded_ ? window_.GetPixelBounds() : window_.GetScreenFrame();
+}
+
+void QuorvaneEditor::RefreshLook()
+{
+    refresh_metrics(*window_.Root());
+    window_.Root()->RequestLayout();
+    window_.InvalidateAll();
+}
+
+// Telling the user
+
+void QuorvaneEditor::ShowError(const PString& plain_text)
+{
+    window_.QueueUICall([this, text = escape_markup(plain_text)] {
+        show_message_bubble(window_, text, message_look::error);
+    });
+}
+
+void QuorvaneEditor::ShowNotification(const Notification& notification)
+{
+    show_notification(window_, notification);
+}
+
+void QuorvaneEditor::OpenAddress(const PString& address)
+{
+    if (!platform::open_with_desktop(address.CStr()))
+        ShowError("No program found to open this.");
+}

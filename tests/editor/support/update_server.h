@@ -1,0 +1,37 @@
+#pragma once
+
+#include "tests/framework/network/loopback.h"
+
+#include <string>
+
+// A version server on this machine. It is silent until the test lets it answer.
+class UpdateServer {
+public:
+    std::string Url() const { return "http://127.0.0.1:" + std::to_string(server_.port) + "/version?a=0"; }
+
+    bool HasCaller() const { return server_.endpoint.WaitForData(1); }
+
+    // Waits for the next request, and gives its first line.
+    std::string TakeRequest()
+    {
+        caller_ = server_.endpoint.Accept(10'000);
+        if (!caller_)
+            return {};
+        char request[256] = {};
+        caller_->ReceiveFrom(request, sizeof(request) - 1);
+        return {request, std::string_view(request).find('\r')};
+    }
+
+    void Answer(const std::string& page)
+    {
+        if (!caller_ && TakeRequest().empty())
+            return;
+        const std::string answer = "HTTP/1.1 200 OK\r\n\r\n" + page;
+        caller_->Send(answer.data(), static_cast<int>(answer.size()));
+        caller_.reset();
+    }
+
+private:
+    LoopbackServer server_;
+    std::unique_ptr<PNetEndpoint> caller_;
+};

@@ -1,0 +1,202 @@
+#pragma once
+
+#include "editor/quorvane_editor.h"
+#include "tests/context/test_context.h"
+#include "tests/environment.h"
+#include "tests/eventually.h"
+#include "tests/test_window.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/widgets/buttons/button.h"
+#include "ui/widgets/lists/list.h"
+#include "ui/widgets/pages/tab_group.h"
+#include "ui/widgets/texts/string.h"
+
+#include <algorithm>
+#include <cmath>
+
+// All elements of a type in a tree, but for hidden ones.
+template <typename Element> std::vector<Element*> find_all(UIElement& tree)
+{
+    std::vector<Element*> found;
+    if (!tree.IsVisible())
+        return found;
+    if (auto* element = dynamic_cast<Element*>(&tree))
+        found.push_back(element);
+    for (UIElement* child : tree.Children())
+        std::ranges::copy(find_all<Element>(*child), std::back_inserter(found));
+    return found;
+}
+
+inline PPoint middle_of(const PRect& rect)
+{
+    return {std::floor((rect.left + rect.right) / 2), std::floor((rect.top + rect.bottom) / 2)};
+}
+
+// A real editor with a real phrase, on the test window. Write into Stored() first, then Start() it.
+class EditorRig {
+public:
+    enum Tab { main_tab, settings_tab, support_tab };
+    struct Opening {
+        WindowSize size = {1000, 600};
+        int modifiers = 0;
+    };
+
+    ~EditorRig() { End(); }
+
+    PMessage& Stored() { return phrase.application.settings; }
+    EditorValues& Values() { return editor->Settings().values; }
+
+    // The editor that runs ends first, as at the end of a session.
+    void Start() { Start({}); }
+    void Start(const Opening& opening)
+    {
+        End();
+        test.emplace(opening.size.width, opening.size.height);
+        test->desktop.modifiers = opening.modifiers;
+        editor.emplace(phrase.application, *phrase.context, test->Window());
+        editor->LoadUISettings();
+        editor->Build();
+        editor->WindowOpened("");
+        test->Settle();
+    }
+
+    void End()
+    {
+        test.reset();
+        editor.reset();
+    }
+
+    void Post(const PMessage& message)
+    {
+        test->Window().PostMessage(message);
+        test->Settle();
+    }
+
+    // Working it
+
+    void ShowTab(Tab tab) { ClickTab(*find_all<UITabGroup>(test->Root()).front(), tab); }
+
+    // From the last one backwards: 0 is the shortcuts.
+    void ShowSettingsPage(int from_last)
+    {
+        ShowTab(settings_tab);
+        UITabGroup& pages = *find_all<UITabGroup>(test->Root()).at(1);
+        ClickTab(pages, pages.CountTabs() - 1 - from_last);
+    }
+
+    // Of the page that is shown
+    UIList& List() { return *find_all<UIList>(test->Root()).at(0); }
+
+    void ScrollTo(const UIElement& element)
+    {
+        for (int i = 0; i < List().CountItems(); i++) {
+            const UIElement* row = List().ItemAt(i)->Content();
+            if (row && (row == &element || row->IsDescendant(&element)))
+                List().ScrollToItem(*List().ItemAt(i));
+        }
+        test->Settle();
+    }
+
+    // That behind this caption, in sight.
+    template <typename Control = UIButton> Control& ControlOf(std::string_view caption)
+    {
+        for (UIElement* row : List().Children()) {
+            if (row->Name() != caption)
+                continue;
+            ScrollTo(*row);
+            return *find_all<Control>(*row).at(0);
+        }
+        throw std::runtime_error("no row " + std::string(caption));
+    }
+
+    // The first one whose label holds this text, in a layer or else in sight on the page.
+    UIButton& Button(std::string_view label)
+    {
+        for (UIElement* tree : Trees()) {
+            for (UIButton* button : find_all<UIButton>(*tree)) {
+                if (!button->GetLabel().Contains(label))
+                    continue;
+                if (tree == &test->Root())
+                    ScrollTo(*button);
+                return *button;
+            }
+        }
+        throw std::runtime_error("no button " + std::string(label));
+    }
+
+    void Click(const UIButton& button) { test->Click(middle_of(button.ContentBox())); }
+
+    // Looking at it
+
+    // What the layers say, a line for each text
+    std::string LayerTexts()
+    {
+        std::string texts;
+        for (UIElement* tree : Trees())
+            texts += tree == &test->Root() ? "" : TextsIn(*tree);
+        return texts;
+    }
+    std::string PageTexts() { return TextsIn(*Trees().back()); }
+
+    // The same, and they go.
+    std::string TakeNotices()
+    {
+        const std::string texts = LayerTexts();
+        for (LayerId layer : test->Window().Layers())
+            test->Window().RemoveLayer(layer);
+        return texts;
+    }
+
+    TestPhrase phrase;
+    std::optional<QuorvaneEditor> editor;
+    std::optional<TestWindow> test;
+
+private:
+    void ClickTab(UITabGroup& group, int index) { test->Click(middle_of(group.TabFrame(index))); }
+
+    // The topmost first
+    std::vector<UIElement*> Trees()
+    {
+        test->Settle();
+        std::vector<UIElement*> trees = {&test->Root()};
+        for (LayerId layer : test->Window().Layers()) {
+            if (UIElement* root = test->Window().GetLayer(layer)->root)
+                trees.insert(trees.begin(), root);
+        }
+        return trees;
+    }
+
+    static std::string TextsIn(UIElement& tree)
+    {
+        std::string texts;
+        for (UIString* words : find_all<UIString>(tree))
+            texts += std::string(words->Text()) + "\n";
+        return texts;
+    }
+};
+
+// A script in place of the program that opens addresses.
+class FakeDesktop {
+public:
+    FakeDesktop()
+    {
+        const std::string script =
+            "#!/bin/sh\ncd " + folder_.Path() + "\nprintf %s \"$1\" > new; mv new opened\n";
+        std::filesystem::permissions(folder_.Write("xdg-open", script), std::filesystem::perms::owner_all);
+    }
+
+    bool HasOpened() const { return std::filesystem::exists(folder_ / "opened"); }
+
+    // Waits for the next one.
+    std::string TakeOpened() const
+    {
+        eventually([&] { return HasOpened(); });
+        const std::string address = folder_.Read("opened");
+        std::filesystem::remove(folder_ / "opened");
+        return address;
+    }
+
+private:
+    TempFolder folder_;
+    EnvironmentVariable programs_{"PATH", folder_.Path() + ":" + std::getenv("PATH")};
+};
