@@ -2,6 +2,7 @@
 
 #include "ui/core/elements/element.h"
 
+class MarkovControls;
 class PageCalls;
 class UISelectorGroup;
 
@@ -13,9 +14,7 @@ class OperationPanels : public UIElement {
 public:
     // All controls show the state through `calls`, which outlives them.
     explicit OperationPanels(PageCalls& calls);
-
-    // The groove's milliseconds depend on the tempo, which is no part of a state.
-    void ShowTempo();
+    ~OperationPanels() override;
 
 private:
     using Element = std::unique_ptr<UIElement>;
@@ -36,6 +35,6 @@ private:
     Element BuildPitchOffsetOptions();
 
     PageCalls& calls_;
+    const std::unique_ptr<MarkovControls> markov_;
     UISelectorGroup* panels_ = nullptr;
-    UIElement* timing_editor_ = nullptr;
 };

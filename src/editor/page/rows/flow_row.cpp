@@ -77,17 +77,19 @@ bool place(UIElement& child, const PRect& rect)
     return again;
 }
 
-template <typename Cell> bool place_line(const std::vector<Cell>& line, const PRect& area)
+template <typename Cell>
+bool place_line(const std::vector<Cell>& line, const PRect& area, const UIElement* stretched)
 {
     bool again = false;
     float left_over = std::max(area.Width() - length_of(line, &Cell::width), 0.f);
     float x = area.left - line.front().gap;
     for (const Cell& cell : line) {
         x += cell.gap + (cell.is_gap_filling ? std::exchange(left_over, 0) : 0);
+        const float width = cell.width + (cell.child == stretched ? std::exchange(left_over, 0) : 0);
         const float height = cell.child->preferred_height;
         const PPoint corner = {std::floor(x), area.top + centred_in(area.Height(), height)};
-        again |= place(*cell.child, {corner.x, corner.y, corner.x + cell.width, corner.y + height});
-        x += cell.width;
+        again |= place(*cell.child, {corner.x, corner.y, corner.x + width, corner.y + height});
+        x += width;
     }
     return again;
 }
@@ -196,7 +198,7 @@ bool FlowRow::LayoutChildren(float width, float)
     float top = frame.top + padding.top;
     for (const Cells& line : lines) {
         const float bottom = top + height_of_line(line);
-        again |= place_line(line, {left, top, left + line_width_, bottom});
+        again |= place_line(line, {left, top, left + line_width_, bottom}, stretched_);
         top = bottom + line_gap;
     }
     return again;

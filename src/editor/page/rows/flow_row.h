@@ -35,6 +35,9 @@ public:
     // moves nothing into another line. The function is asked again when the fonts have changed.
     void KeepRoomFor(const UIElement& child, std::function<float()> widest_width);
 
+    // The child gets all the width that the others leave in its line.
+    void Stretch(const UIElement& child) { stretched_ = &child; }
+
     void ComputeNaturalSize() override;
     bool LayoutChildren(float width, float height) override;
     void RefreshMetrics() override;
@@ -59,5 +62,6 @@ private:
 
     std::vector<GroupStart> group_starts_;
     std::vector<KeptRoom> kept_rooms_;
+    const UIElement* stretched_ = nullptr;
     float line_width_ = unlimited_size; // of the last layout, inside the padding
 };

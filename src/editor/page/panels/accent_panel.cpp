@@ -1,0 +1,56 @@
+// The tab "Accents": velocities by a pattern, or at random.
+
+#include "context/quorvane_context.h"
+#include "editor/page/panels/operation_panels.h"
+#include "editor/page/rows/panel_rows.h"
+
+namespace {
+
+using namespace panel;
+using O = ContextOptions;
+
+Row pattern_row()
+{
+    const char* place_help = "Place strong accent on every Nth beat (signature denominator) or rhythm event";
+    return {{
+        {Button{"Set accents", "Set accents:",
+            "Set 'note on' velocities\n\n"
+            "This is applied on unlocked selected notes, or all unlocked notes if there is no selection.",
+            [](QuorvaneContext& context, Run) { context.ApplyAccents(); }}},
+        {Label{"strong accent: "},
+            Number{
+                "strong accent", &O::strong_level, "%", "Strong accent. 100% means 'Note On' velocity 127."}},
+        {Label{"  at  "},
+            Chooser{"accent period", &O::accent_every,
+                {{"every", 1}, {"every 2nd", 2}, {"every 3rd", 3}, {"every 4th", 4}, {"every 5th", 5},
+                    {"every 6th", 6}},
+                place_help},
+            Chooser{"accent unit", &O::accent_counts_events, {{"beat", 0}, {"event", 1}}, place_help}},
+        {Label{"weak accent: "},
+            Number{"weak accent", &O::weak_level, "%",
+                "Weak accent on all other (not strong) notes. 100% means 'Note On' velocity 127."}},
+    }};
+}
+
+Row random_row()
+{
+    return {{
+        {Button{"Randomize accents", "['dice'] Randomize accents",
+            "Randomize 'note on' velocities\n"
+            "Ctrl-click for successive randomization, that is applying this again on the current notes.\n\n"
+            "This is applied on unlocked selected notes, or all unlocked notes if there is no selection.",
+            &QuorvaneContext::RandomizeVelocities}},
+        {Chooser{"velocity unit", &O::velocity_per_note, {{"for events", 0}, {"for notes", 1}},
+            "Select notes or events.\n"
+            "An 'event' is multiple notes beginning at the same position (e.g. a chord)."}},
+        {Slider{"velocity amount", &O::velocity_spread, "Amount", "%0F %%", "0%", "100%",
+            "Min   Amount:32/1024      1/16", "This value determines the percentage of random change"}},
+    }};
+}
+
+}
+
+std::unique_ptr<UIElement> OperationPanels::BuildAccentPanel()
+{
+    return build_rows(calls_, {pattern_row(), random_row()});
+}

@@ -1,0 +1,103 @@
+#include "editor/page/panels/markov_controls.h"
+
+#include "editor/page/page_calls.h"
+#include "transforms/markov/markov_specs.h"
+#include "transforms/markov/markov_state.h"
+#include "ui/controls/builders/spec_controls.h"
+
+namespace {
+
+using M = MarkovSettings;
+
+template <typename Value> constexpr auto build_control = nullptr;
+template <> constexpr auto build_control<int32_t> = build_spec_control_int;
+template <> constexpr auto build_control<int16_t> = build_spec_control_short;
+template <> constexpr auto build_control<int8_t> = build_spec_control_schar;
+template <> constexpr auto build_control<float> = build_spec_control_float;
+template <> constexpr auto build_control<PString> = build_spec_control_string;
+
+// The control stands behind its caption, and is named after that.
+UIElement& name_control(UIElement& captioned, const UIspec& spec)
+{
+    const std::string_view caption = spec.caption;
+    UIElement& control = *captioned.ChildAt(0);
+    control.SetName(caption.substr(0, caption.find(':')));
+    return control;
+}
+
+}
+
+MarkovControls::MarkovControls(PageCalls& calls, UIElement& owner) : calls_(calls)
+{
+    calls.AddArrangement(owner, [this](const PhraseState& state) { Show(state.markov); });
+}
+
+// Only these fields: the others of the copy may be older than the context's.
+template <typename... Values> void MarkovControls::Store(Values M::*... fields)
+{
+    calls_.Call([&](QuorvaneContext& context) {
+        context.WithMarkov(
+            [&](MarkovState& markov) { ((markov.Settings().*fields = settings_.*fields), ...); });
+    });
+}
+
+template <typename Value>
+std::unique_ptr<UIElement> MarkovControls::Build(const UIspec& spec, Value M::*field)
+{
+    auto captioned = build_control<Value>(&(settings_.*field), spec, [=, this] { Store(field); });
+    name_control(*captioned, spec);
+    return captioned;
+}
+
+panel::Custom MarkovControls::Fraction(const UIspec& spec, float M::*field)
+{
+    return InSlot([this, &spec, field] { return Build(spec, field); });
+}
+
+panel::Custom MarkovControls::NoteRange()
+{
+    return InSlot([this] {
+        auto captioned = build_spec_range_short(&settings_.note_range_low, &settings_.note_range_high,
+            markov_specs::note_range, [this] { Store(&M::note_range_low, &M::note_range_high); });
+        UIElement& range = name_control(*captioned, markov_specs::note_range);
+        range.ChildAt(0)->SetName("lowest generated note");
+        range.ChildAt(range.CountChildren() - 1)->SetName("highest generated note");
+        return captioned;
+    });
+}
+
+std::unique_ptr<UIElement> MarkovControls::BuildMarkovSettings()
+{
+    using namespace markov_specs;
+    auto column = std::make_unique<UIElement>(LayoutKind::vertical);
+    column->spacing = 2;
+    column->AddChildren(Build(scale_option, &M::scale_option),
+        Build(chord_notes_option, &M::chord_notes_option), Build(longest_chain, &M::longest_chain),
+        Build(biggest_leap, &M::biggest_leap), Build(allowed_repetitions, &M::allowed_repetitions),
+        Build(structure_text, &M::structure_text), Build(velocity_equalization, &M::velocity_equalization));
+    popup_content_ = column.get();
+    return column;
+}
+
+panel::Custom MarkovControls::InSlot(panel::MakeElement make)
+{
+    return {[this, make] {
+        auto holder = std::make_unique<UIElement>(LayoutKind::vertical);
+        holder->AddChild(make());
+        slots_.push_back({holder.get(), make});
+        return holder;
+    }};
+}
+
+void MarkovControls::Show(const MarkovSettings& settings)
+{
+    if (settings == settings_)
+        return;
+    if (popup_content_)
+        calls_.Window().RemoveLayer(calls_.Window().FindLayerContaining(popup_content_.Get()));
+    settings_ = settings;
+    for (const Slot& slot : slots_) {
+        slot.holder->DeleteChildren();
+        slot.holder->AddChild(slot.make());
+    }
+}
