@@ -169,10 +169,10 @@ void ValueSelector::UpdatePreferredSize()
 
 void ValueSelector::Draw(PBufferWindow& buffer)
 {
-    if (!IsTextMode())
-        return UIButton::Draw(buffer);
     if (is_being_typed_in(*this))
         return;
+    if (!IsTextMode())
+        return UIButton::Draw(buffer);
     const bool is_centred = HasOption(system_font) && HasOption(row_height);
     const float offset = is_centred ? PFontEngine::Instance().GetCentringOffset(&LabelFont()) : 0;
     text_.Draw(buffer, {frame.left, frame.top + offset},
