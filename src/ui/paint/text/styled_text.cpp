@@ -3,6 +3,7 @@
 #include "framework/arithmetic.h"
 #include "ui/paint/pixel_buffer.h"
 #include "ui/paint/svg_icon.h"
+#include "ui/paint/theme/color_manager.h"
 
 #include <algorithm>
 #include <cmath>
@@ -152,10 +153,14 @@ void PStyledText::DrawMarkup(const PBufferWindow& destination, float x, float y)
     for (const Run& run : runs_) {
         const float left = x + static_cast<float>(run.x), top = y + static_cast<float>(run.top);
         const PBufferWindow* picture = run.image;
-        if (run.kind == parse_info_styled::icon)
+        int alpha = 255;
+        if (run.kind == parse_info_styled::icon) {
             picture = get_svg_icon(run.number, ColorOf(run), run.ascent + run.descent);
+            alpha = static_cast<int>(
+                UIColorManager::Instance().GetColor(ColorOf(run)) >> 24); // dimmed with its text
+        }
         if (picture)
-            buffer_blit(destination, *picture, FillMode::blend,
+            buffer_blit_alpha(destination, *picture, alpha,
                 {left, top, left + static_cast<float>(picture->width),
                     top + static_cast<float>(picture->height)});
         if (run.element)

@@ -1,0 +1,115 @@
+// How long a host waits for the whole plug-in's editor.
+
+#include "tests/plugin/real_editor.h"
+
+#include "platform/clock.h"
+#include "tests/editor/support/update_server.h"
+#include "tests/environment.h"
+#include "tests/song/midi_bytes.h"
+#include "tests/temp_folder.h"
+
+#include <benchmark/benchmark.h>
+
+#include "tests/host_window.h"
+#include "tests/x_server.h"
+
+namespace {
+
+// A host with a data folder of its own
+struct Desk {
+    Desk()
+    {
+        XServer::Start();
+        window.emplace(1000, 600);
+    }
+
+    void AskServer(const UpdateServer& server) const
+    {
+        PApplication earlier;
+        earlier.LoadSettingsFile(folder / "Quorvane/Settings/settings");
+        earlier.settings.MakeEmpty();
+        earlier.settings.AddCString("update_url", server.Url());
+    }
+
+    // 2,000 notes in four bars
+    std::string Song() const
+    {
+        std::string events;
+        for (int step = 0; step < 250; step++) {
+            for (int event = 0; event < 16; event++) {
+                const int pitch = 30 + event % 8 * 8 + step % 7;
+                events +=
+                    PString::Format("%02X %s %02X 64 ", event == 8 ? 6 : 0, event < 8 ? "90" : "80", pitch);
+            }
+        }
+        return folder.Write("song.mid", midi_file(96, {events}));
+    }
+
+    // Until the first picture is on the screen, in seconds
+    double Open(WholePlugin& plugin)
+    {
+        constexpr uint32_t ground = 0x2F2F2F;
+        eventually([&] { return window->Pixel(600, 2) != ground; });
+        const int64_t start_us = platform::steady_us();
+        plugin.Open(window->Inner());
+        while (window->Pixel(600, 2) != ground) { }
+        return static_cast<double>(platform::steady_us() - start_us) / 1e6;
+    }
+
+    TempFolder folder;
+    EnvironmentVariable data_home{"XDG_DATA_HOME", folder.Path()};
+    std::optional<HostWindow> window;
+};
+
+void open_first(benchmark::State& state, bool has_silent_server)
+{
+    Desk desk;
+    for (auto _ : state) {
+        UpdateServer server;
+        if (has_silent_server)
+            desk.AskServer(server);
+        WholePlugin plugin;
+        plugin.host->DropFile(desk.Song());
+        state.SetIterationTime(desk.Open(plugin));
+        state.counters["notes"] = plugin.Phrase().State()->notes->events.Count();
+    }
+}
+
+void open_again(benchmark::State& state)
+{
+    Desk desk;
+    WholePlugin plugin;
+    plugin.host->DropFile(desk.Song());
+    desk.Open(plugin);
+    for (auto _ : state) {
+        plugin.host->CloseEditor();
+        state.SetIterationTime(desk.Open(plugin));
+    }
+}
+
+void delete_during_check(benchmark::State& state)
+{
+    Desk desk;
+    for (auto _ : state) {
+        UpdateServer server;
+        desk.AskServer(server);
+        WholePlugin plugin;
+        desk.Open(plugin);
+        server.TakeRequest();
+        const int64_t start_us = platform::steady_us();
+        plugin.host.reset();
+        state.SetIterationTime(static_cast<double>(platform::steady_us() - start_us) / 1e6);
+    }
+}
+
+void a_few_times(benchmark::internal::Benchmark* run)
+{
+    run->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);
+}
+
+BENCHMARK_CAPTURE(open_first, , false)->Name("RealEditor/OpenFirst")->Apply(a_few_times);
+BENCHMARK_CAPTURE(open_first, , true)->Name("RealEditor/OpenWithSilentServer")->Apply(a_few_times);
+BENCHMARK(open_again)->Name("RealEditor/OpenAgain")->Apply(a_few_times);
+BENCHMARK(delete_during_check)->Name("RealEditor/DeleteDuringCheck")->Apply(a_few_times);
+
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "context/hosted_phrase.h"
+#include "editor/plugin_editor.h"
+#include "host/plugin_host.h"
+#include "plugin/quorvane_plugin.h"
+#include "tests/eventually.h"
+
+// The plug-in as hosts get it, but the test can reach its editor once that has opened.
+class WholePlugin {
+public:
+    bool Open(NativeHandle parent)
+    {
+        const bool is_open = host->OpenEditor(parent);
+        if (!editor_)
+            editor_ = newest_editor_;
+        return is_open;
+    }
+
+    QuorvaneContext& Phrase() { return editor_->Editor().Phrase(); }
+
+    // On the window's looper
+    void Do(const std::function<void(QuorvaneEditor&)>& call)
+    {
+        std::atomic<bool> is_done = false;
+        editor_->Window().PostCall([&] {
+            call(editor_->Editor());
+            is_done = true;
+        });
+        eventually([&] { return is_done.load(); });
+    }
+
+    std::unique_ptr<PluginHost> host = PluginHost::Start(Make, 48000, 512);
+
+private:
+    static PluginRecord* Make(InterfaceCall call)
+    {
+        static constexpr PluginParts parts = {
+            [](PApplication& application, RTSongRendererManager& manager) -> std::unique_ptr<HostedContext> {
+                return std::make_unique<HostedPhrase>(application, manager);
+            },
+            [](PApplication& application, HostedContext& context) -> std::unique_ptr<HostedEditor> {
+                auto editor =
+                    std::make_unique<PluginEditor>(application, static_cast<HostedPhrase&>(context).Phrase());
+                newest_editor_ = editor.get();
+                return editor;
+            },
+        };
+        return (new QuorvanePlugin(call, parts))->Record();
+    }
+
+    static inline PluginEditor* newest_editor_ = nullptr;
+    PluginEditor* editor_ = nullptr;
+};

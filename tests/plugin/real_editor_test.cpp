@@ -1,0 +1,186 @@
+// The whole plug-in with its editor, in a host's window on a real display.
+
+#include "tests/plugin/real_editor.h"
+
+#include "framework/threads/async_runner.h"
+#include "tests/editor/support/update_server.h"
+#include "tests/editor/test_editor.h"
+#include "tests/song/midi_bytes.h"
+#include "ui/paint/theme/color_manager.h"
+#include "views/view_preferences.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/host_window.h"
+#include "tests/x_server.h"
+
+#include <X11/keysym.h>
+
+namespace {
+
+class ThreadsRealEditor : public testing::Test {
+protected:
+    ThreadsRealEditor()
+    {
+        XServer::Start();
+        XServer::Do("mousemove 5 5");
+        window.emplace(width, 400);
+    }
+
+    void Open()
+    {
+        plugin.emplace();
+        ASSERT_TRUE(plugin->Open(window->Inner()));
+        ASSERT_TRUE(eventually([&] { return Ground() == dark_ground; }));
+    }
+
+    uint32_t Ground() const { return window->Pixel(width - 10, 2); } // beside the tabs
+    std::string Song() const { return folder.Write("song.mid", midi_file(96, {"00 90 3C 64 60 80 3C 40"})); }
+
+    // Changes the file that the next plug-in begins with.
+    void StoreSettings(const std::function<void(PMessage&)>& change) const
+    {
+        PApplication earlier;
+        earlier.LoadSettingsFile(folder / "Quorvane/Settings/settings");
+        change(earlier.settings);
+    }
+
+    static constexpr int width = 640;
+    static constexpr uint32_t dark_ground = 0x2F2F2F;
+
+    TempFolder folder;
+    EnvironmentVariable data_home{"XDG_DATA_HOME", folder.Path()};
+    std::optional<HostWindow> window;
+    std::optional<WholePlugin> plugin;
+};
+
+void set(WholePlugin& plugin, int32_t EditorValues::*field, int32_t value)
+{
+    plugin.Do([&](QuorvaneEditor& editor) {
+        editor.Settings().values.*field = value;
+        editor.Settings().Changed(&(editor.Settings().values.*field));
+    });
+}
+
+}
+
+TEST_F(ThreadsRealEditor, TakesItsShortcutsAndLeavesTheHostAllOtherKeys)
+{
+    Open();
+    plugin->Phrase().LoadPhrase(make_notes(1024, "60@0+256"));
+    plugin->Phrase().SetVelocities(90);
+    XServer::Do(HostWindow::PointerTo(300, 200) + " key ctrl+z q");
+    EXPECT_TRUE(eventually([&] { return notes_text(*plugin->Phrase().State()->notes) == "60@0+256"; }));
+
+    const int q = window->KeyCode(XK_q);
+    auto heard = [&] {
+        std::vector<int> keys = window->Keys();
+        std::erase_if(keys, [&](int key) { return std::abs(key) == window->KeyCode(XK_Control_L); });
+        return keys;
+    };
+    EXPECT_TRUE(eventually([&] { return heard() == std::vector{q, -q}; })) << testing::PrintToString(heard());
+    EXPECT_EQ(window->KeyboardOwner(), window->Outer());
+}
+
+TEST_F(ThreadsRealEditor, HearsANewShortcutWhereverThePointerIs)
+{
+    Open();
+    plugin->Do([](QuorvaneEditor& editor) {
+        UIElement& root = *editor.GetWindow().Root();
+        find_all<UITabGroup>(root).at(0)->SelectTab(EditorRig::settings_tab);
+        find_all<UITabGroup>(root).at(1)->SelectTab(INT_MAX);
+        UIButton& first_key = *find_all<UIButton>(*find_all<UIList>(root).at(0)).at(1);
+        first_key.on_click(first_key);
+    });
+    ASSERT_TRUE(eventually([&] { return window->KeyboardOwner() != window->Outer(); }));
+    XServer::Do("mousemove 5 5 key shift+F5");
+    EXPECT_TRUE(eventually([&] { return window->KeyboardOwner() == window->Outer(); }));
+    plugin->Do([](QuorvaneEditor& editor) {
+        EXPECT_STREQ(KeyboardFocusHandler::KeyText(editor.Keys().Actions()[0]).CStr(), "Shift+F5");
+    });
+}
+
+TEST_F(ThreadsRealEditor, AsksForTheLastSizeUnlessAProjectHasOne)
+{
+    std::vector<uint8_t> project;
+    for (bool is_restored : {false, true}) {
+        StoreSettings([](PMessage& settings) {
+            settings.RemoveData("win");
+            settings.AddRect("win", {0, 0, 777, 555});
+        });
+        plugin.emplace();
+        int asked_width = 0;
+        plugin->host->on_resize = [&](int new_width, int) { return (asked_width = new_width) > 0; };
+        if (is_restored)
+            plugin->host->LoadState(project);
+        ASSERT_TRUE(plugin->Open(window->Inner()));
+        plugin->Do([](QuorvaneEditor&) {}); // behind the host's news
+        plugin->host->Idle();
+        if (is_restored) {
+            EXPECT_NE(asked_width, 777);
+        } else {
+            EXPECT_TRUE(eventually([&] { return plugin->host->Idle(), asked_width == 777; }));
+        }
+        project = plugin->host->SaveState();
+        plugin.reset();
+    }
+}
+
+TEST_F(ThreadsRealEditor, SharesItsSettingsWithAnotherWhileTheHostPlays)
+{
+    Open();
+    WholePlugin second;
+    plugin->host->DropFile(Song());
+    second.host->DropFile(Song());
+    {
+        std::jthread audio([&](std::stop_token stop) {
+            for (PluginHost* host : {plugin->host.get(), second.host.get()})
+                host->transport.SetPlaying(true);
+            for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
+                plugin->host->RunBlock(512);
+                second.host->RunBlock(512);
+            }
+        });
+        set(*plugin, &EditorValues::note_shape, 1);
+        set(*plugin, &EditorValues::uses_relative_sync, 1);
+        UIColorManager::Instance().SetValue(UIColor::window_background, 0xFF102030);
+        ASSERT_TRUE(second.Open(0));
+        EXPECT_EQ(view_preferences.note_shape, NoteShape::narrowing_end);
+        EXPECT_EQ(UIColorManager::Instance().GetColor(UIColor::window_background), 0xFF102030);
+
+        auto work = [](WholePlugin& one, int32_t EditorValues::*own) {
+            for (int round = 1; round <= 10; round++) {
+                set(one, own, round);
+                set(one, &EditorValues::uses_host_tempo, round % 2);
+                set(one, &EditorValues::help_delay, round % 3);
+                one.Do([](QuorvaneEditor& editor) { editor.RefreshLook(); });
+            }
+        };
+        std::jthread other_user([&] { work(second, &EditorValues::brightness_at_0); });
+        work(*plugin, &EditorValues::saturation_at_0);
+    }
+    set(*plugin, &EditorValues::uses_relative_sync, 0);
+    plugin.reset();
+    second.host.reset();
+    StoreSettings([](PMessage& settings) {
+        EXPECT_EQ(settings.GetInt32("noteshp"), 1);
+        EXPECT_EQ(settings.GetInt32("velo0sat"), 10);
+        EXPECT_EQ(settings.GetInt32("velo0bri"), 10);
+    });
+}
+
+TEST_F(ThreadsRealEditor, OpensAndEndsWhileTheServerIsSilent)
+{
+    UpdateServer server;
+    StoreSettings([&](PMessage& settings) { settings.AddCString("update_url", server.Url()); });
+    Open();
+    EXPECT_NE(server.TakeRequest(), "");
+    plugin.reset();
+    EXPECT_TRUE(wait_for_async_threads(0));
+}
+
+TEST_F(ThreadsRealEditor, OpensWithADamagedSettingsFile)
+{
+    folder.Write("Quorvane/Settings/settings", "Sett and nothing that makes sense");
+    Open();
+}
