@@ -33,6 +33,11 @@ void draw_label(const PBufferWindow& buffer, const PString& text, float x, float
     fonts.DrawText(buffer, text, *fonts.GetSystemFont(), theme_color(UIColor::label), to_int(x), to_int(y));
 }
 
+float label_width(const PString& text)
+{
+    return static_cast<float>(PFontEngine::Instance().GetTextSize(text).width);
+}
+
 float label_height()
 {
     return static_cast<float>(PFontEngine::Instance().GetTextSize("123").height);
@@ -94,6 +99,7 @@ void UITimingEditor::Draw(PBufferWindow& buffer)
     const GrooveLayout layout = Layout();
     buffer_fill_rect(buffer, FillMode::copy, theme_color(ground_color), frame);
     DrawGrid(buffer, layout);
+    DrawBeatLabels(buffer, layout);
     for (int beat = 1; beat < layout.CountBeats(); ++beat) {
         DrawHandle(buffer, layout, beat);
         DrawOffset(buffer, layout, beat);
@@ -103,16 +109,29 @@ void UITimingEditor::Draw(PBufferWindow& buffer)
 
 void UITimingEditor::DrawGrid(const PBufferWindow& buffer, const GrooveLayout& layout) const
 {
-    const float label_top = frame.bottom - label_height() - 1;
-    for (int beat = 0; beat < layout.CountBeats(); ++beat) {
+    for (int beat = 0; beat < layout.CountBeats(); ++beat)
         draw_vertical_line(buffer, grid_color, layout.GridX(beat), frame);
-        draw_label(buffer, PString::Format("%d/%d", beat + 1, groove_.GetTimeSignature().denominator),
-            layout.GridX(beat) + 3, label_top);
-    }
     draw_vertical_line(buffer, grid_color, frame.right - 1, frame);
     for (int beat = 0; beat < layout.CountBeats(); ++beat) {
         if (beat_offset(groove_, beat) != 0)
             draw_vertical_line(buffer, moved_color, layout.BeatX(beat), frame);
+    }
+}
+
+// One that would run into the label before it or into the heart is left out.
+void UITimingEditor::DrawBeatLabels(const PBufferWindow& buffer, const GrooveLayout& layout) const
+{
+    constexpr float gap = 3;
+    const float top = frame.bottom - label_height() - 1;
+    float free_from = frame.left;
+    for (int beat = 0; beat < layout.CountBeats(); ++beat) {
+        const PString text = PString::Format("%d/%d", beat + 1, groove_.GetTimeSignature().denominator);
+        const float left = layout.GridX(beat) + gap;
+        const float right = left + label_width(text);
+        if (left < free_from || right > PresetButtonArea().left)
+            continue;
+        draw_label(buffer, text, left, top);
+        free_from = right + gap;
     }
 }
 
@@ -139,7 +158,7 @@ void UITimingEditor::DrawOffset(const PBufferWindow& buffer, const GrooveLayout&
         text += PString::Format(" (%+.0f ms)", ticks_to_ms(offset, tempo));
 
     constexpr float gap = 4;
-    const auto width = static_cast<float>(PFontEngine::Instance().GetTextSize(text).width);
+    const float width = label_width(text);
     const PRect handle = layout.HandleArea(beat);
     const bool fits_right = handle.right + gap + width <= frame.right;
     draw_label(buffer, text, fits_right ? handle.right + gap : handle.left - gap - width,

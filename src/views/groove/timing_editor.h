@@ -52,6 +52,7 @@ private:
     void OpenPresets();
 
     void DrawGrid(const PBufferWindow& buffer, const GrooveLayout& layout) const;
+    void DrawBeatLabels(const PBufferWindow& buffer, const GrooveLayout& layout) const;
     void DrawHandle(const PBufferWindow& buffer, const GrooveLayout& layout, int beat) const;
     void DrawOffset(const PBufferWindow& buffer, const GrooveLayout& layout, int beat) const;
     void DrawPresetButton(const PBufferWindow& buffer) const;
