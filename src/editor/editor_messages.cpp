@@ -3,6 +3,7 @@
 #include "editor/quorvane_editor.h"
 
 #include "context/quorvane_context.h"
+#include "editor/page/main_page.h"
 #include "editor/support/support_page.h"
 #include "ui/core/window/window.h"
 #include "ui/desktop/input/keyboard.h"
@@ -19,7 +20,7 @@ bool QuorvaneEditor::HandleMessage(PMessage& message)
         HearFromHost(message);
         break;
     case fourcc("TMPO"):
-        ShowTempo();
+        page_->ShowTempo();
         break;
     case EditorSettings::set_number:
     case EditorSettings::set_help:
@@ -100,11 +101,9 @@ void QuorvaneEditor::FollowHostTempo()
 {
     window_.PostCall([this] {
         phrase_.UseHostTempo(settings_.values.uses_host_tempo != 0);
-        ShowTempo();
+        page_->ShowTempo();
     });
 }
-
-void QuorvaneEditor::ShowTempo() { }
 
 void QuorvaneEditor::ThemeReplaced()
 {

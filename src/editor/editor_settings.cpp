@@ -1,5 +1,6 @@
 #include "editor/editor_settings.h"
 
+#include "editor/page/main_page.h"
 #include "editor/quorvane_editor.h"
 #include "editor/stored_theme.h"
 #include "editor/support/version.h"
@@ -9,6 +10,7 @@
 #include "ui/core/window/window.h"
 #include "ui/desktop/screen/render_driver.h"
 #include "ui/paint/text/font_engine.h"
+#include "views/roll/phrase_editor.h"
 #include "views/view_preferences.h"
 
 #include <algorithm>
@@ -41,9 +43,17 @@ void apply_naming(QuorvaneEditor&, const V& values)
     naming_preferences.base_octave = values.base_octave;
 }
 
-void apply_note_height(QuorvaneEditor& editor, const V& values) { }
+void apply_note_height(QuorvaneEditor& editor, const V& values)
+{
+    constexpr int smallest_row = 11;
+    editor.Page().PhraseEditor().SetRowHeightLimits(
+        std::min(smallest_row, values.note_height), values.note_height);
+}
 
-void apply_overlap_mode(QuorvaneEditor& editor, const V& values) { }
+void apply_overlap_mode(QuorvaneEditor& editor, const V& values)
+{
+    editor.Page().PhraseEditor().SetOverlapMode(static_cast<OverlapMode>(values.overlap_mode));
+}
 
 void apply_host_tempo(QuorvaneEditor& editor, const V&)
 {

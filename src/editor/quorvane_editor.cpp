@@ -5,6 +5,7 @@
 #include "editor/keys/default_actions.h"
 #include "editor/keys/shortcuts_page.h"
 #include "editor/notification.h"
+#include "editor/page/main_page.h"
 #include "editor/support/support_page.h"
 #include "editor/support/version.h"
 #include "editor/window_placement.h"
@@ -29,16 +30,6 @@ std::optional<PRect> find_window_frame(const PMessage& settings)
 {
     PRect frame;
     return settings.FindRect(window_frame_key, frame) == 0 ? std::optional(frame) : std::nullopt;
-}
-
-std::unique_ptr<UIElement> make_drop_area(QuorvaneContext& phrase)
-{
-    auto area = std::make_unique<UIBackground>(UIColor::window_background, LayoutKind::vertical);
-    area->AddFlags(element_flag::takes_hover);
-    area->AcceptDrops(UIWindowBase::dropped_files);
-    area->on_drop = [&phrase](
-                        UIElement&, PMessage* drop) { phrase.OnMidiFileDropped(drop->FindCString("file")); };
-    return area;
 }
 
 void refresh_metrics(UIElement& element)
@@ -107,10 +98,11 @@ void QuorvaneEditor::Build()
 
 std::unique_ptr<UIElement> QuorvaneEditor::BuildTabs()
 {
+    page_ = std::make_unique<MainPage>(phrase_, window_, settings_.values.uses_color_icons != 0);
     support_page_ = std::make_unique<SupportPage>(*this, read_addresses(application_.settings));
 
     auto tabs = std::make_unique<UITabGroup>();
-    tabs->AddTab("Quorvane", make_drop_area(phrase_));
+    tabs->AddTab("Quorvane", page_->BuildMainPanel());
     tabs->AddTab("Settings", BuildSettingsTabs());
     tabs->AddTab("Support", support_page_->Build());
     tabs->on_change = [this](UITabGroup& group) {
@@ -168,9 +160,8 @@ void QuorvaneEditor::RefreshLook()
 
 void QuorvaneEditor::ShowError(const PString& plain_text)
 {
-    window_.QueueUICall([this, text = escape_markup(plain_text)] {
-        show_message_bubble(window_, text, message_look::error);
-    });
+    // Queued, since an error may come before there is a page.
+    window_.QueueUICall([this, plain_text] { page_->ShowNotice(MainPage::Notice::error, plain_text); });
 }
 
 void QuorvaneEditor::ShowNotification(const Notification& notification)

@@ -43,6 +43,7 @@ public:
     QuorvaneContext& Phrase() { return phrase_; }
     EditorSettings& Settings() { return settings_; }
     KeyboardFocusHandler& Keys() { return keys_; }
+    MainPage& Page() { return *page_; } // once it is built
 
     // For the page that shows these two
     std::function<void()> on_theme_replaced;
@@ -87,7 +88,6 @@ private:
     bool HandleKey(const PMessage& message);
     bool RunAction(const action_info& action);
     void HearFromHost(const PMessage& message);
-    void ShowTempo();
     void ThemeReplaced();
 
     // editor_files.cpp
@@ -104,6 +104,7 @@ private:
     EditorSettings settings_;
     KeyboardFocusHandler keys_;
 
+    std::unique_ptr<MainPage> page_;
     std::unique_ptr<ShortcutsPage> shortcuts_page_;
     std::unique_ptr<SupportPage> support_page_;
 

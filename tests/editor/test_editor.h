@@ -2,6 +2,7 @@
 
 #include "editor/quorvane_editor.h"
 #include "tests/context/test_context.h"
+#include "tests/editor/finding.h"
 #include "tests/environment.h"
 #include "tests/eventually.h"
 #include "tests/test_window.h"
@@ -10,27 +11,6 @@
 #include "ui/widgets/lists/list.h"
 #include "ui/widgets/pages/tab_group.h"
 #include "ui/widgets/texts/string.h"
-
-#include <algorithm>
-#include <cmath>
-
-// All elements of a type in a tree, but for hidden ones.
-template <typename Element> std::vector<Element*> find_all(UIElement& tree)
-{
-    std::vector<Element*> found;
-    if (!tree.IsVisible())
-        return found;
-    if (auto* element = dynamic_cast<Element*>(&tree))
-        found.push_back(element);
-    for (UIElement* child : tree.Children())
-        std::ranges::copy(find_all<Element>(*child), std::back_inserter(found));
-    return found;
-}
-
-inline PPoint middle_of(const PRect& rect)
-{
-    return {std::floor((rect.left + rect.right) / 2), std::floor((rect.top + rect.bottom) / 2)};
-}
 
 // A real editor with a real phrase, on the test window. Write into Stored() first, then Start() it.
 class EditorRig {

@@ -38,6 +38,11 @@ public:
     void ShowNotice(Notice kind, const PString& plain_text) override;
 
 private:
+    enum class Zoom { at_once, gliding };
+
+    std::unique_ptr<UIElement> BuildEditingArea();
+    void ShowPhrase(Zoom zoom); // the newest state, with the whole phrase in sight
+
     QuorvaneContext& context_;
     UIWindowBase& window_;
     const bool use_color_icons_;

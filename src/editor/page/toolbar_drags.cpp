@@ -1,0 +1,205 @@
+#include "editor/page/toolbar_drags.h"
+
+#include "editor/page/icon_button.h"
+#include "editor/page/page_calls.h"
+#include "framework/arithmetic.h"
+#include "ui/controls/value_drag.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/dialogs/bubbles.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+using C = QuorvaneContext;
+
+constexpr int length_step = ticks_per_whole / 32;
+constexpr int usual_velocity = 100;
+constexpr int velocity_per_notch = 8;
+
+// What a tool does with Ctrl, or without.
+struct Mode {
+    const char* title; // in the bubble until the first step; without one it shows the value at once
+    float (*value)(float pixels_up, const ContextOptions& at_press);
+    bool (*apply)(C& context, float value); // false: it was refused
+    PString (*text)(float value);
+    void (*wheel)(C& context, int direction);
+};
+
+struct Tool {
+    Mode plain;
+    Mode with_ctrl;
+    void (*begin)(C& context); // changes no note, but makes the press a step of the history
+    void (*double_click)(C& context) = nullptr; // without one it is a press like any other
+};
+
+// Cut towards zero, so that a click may shake a little either way.
+float whole_steps(float pixels_up, const ContextOptions&)
+{
+    constexpr float pixels_per_step = 10;
+    return std::trunc(pixels_up / pixels_per_step);
+}
+
+// Quantizing
+
+bool set_quantize_amount(C& context, float amount)
+{
+    context.SetOption(&ContextOptions::quantize_amount, amount);
+    return true;
+}
+
+constexpr Mode quantize_amount = {
+    .title = nullptr,
+    .value =
+        [](float pixels_up, const ContextOptions& at_press) {
+            return std::clamp(at_press.quantize_amount + pixels_up * 0.005f, 0.f, 1.f);
+        },
+    .apply = set_quantize_amount,
+    .text = [](float amount) { return PString::Format("Quantize amount: %.0f %%", amount * 100); },
+    .wheel =
+        [](C& context, int direction) {
+            set_quantize_amount(
+                context, context.State()->options.quantize_amount + static_cast<float>(direction) * 0.1f);
+        },
+};
+
+// Transposing
+
+template <PitchSteps unit> PString transposition_text(float steps)
+{
+    const char* name = unit == PitchSteps::chromatic ? "semitone" : "scale step";
+    return PString::Format("%+d %s%s", to_int(steps), name, std::abs(steps) == 1 ? "" : "s");
+}
+
+template <PitchSteps unit> constexpr Mode transposition(const char* title)
+{
+    return {
+        .title = title,
+        .value = whole_steps,
+        .apply = [](C& context, float steps) { return context.Transpose(to_int(steps), unit); },
+        .text = transposition_text<unit>,
+        .wheel = [](C& context, int direction) { context.Transpose(direction, unit); },
+    };
+}
+
+// Velocities
+
+template <void (C::*call)(int), int factor = 1> bool apply_whole(C& context, float value)
+{
+    (context.*call)(to_int(value) * factor);
+    return true;
+}
+
+void wheel_velocities(C& context, int direction)
+{
+    context.AdjustVelocities(direction * velocity_per_notch);
+}
+
+constexpr Mode velocity_change = {
+    .title = "Adjust note velocities",
+    .value = [](float pixels_up,
+                 const ContextOptions&) { return std::clamp(std::trunc(pixels_up), -127.f, 127.f); },
+    .apply = apply_whole<&C::AdjustVelocities>,
+    .text = [](float change) { return PString::Format("Velocity: %+d", to_int(change)); },
+    .wheel = wheel_velocities,
+};
+
+constexpr Mode same_velocity = {
+    .title = "Set note velocities",
+    .value = [](float pixels_up,
+                 const ContextOptions&) { return std::clamp(64 + std::trunc(pixels_up), 8.f, 127.f); },
+    .apply = apply_whole<&C::SetVelocities>,
+    .text = [](float velocity) { return PString::Format("Velocity= %d", to_int(velocity)); },
+    .wheel = wheel_velocities,
+};
+
+// Lengths
+
+void wheel_lengths(C& context, int direction)
+{
+    context.AddToLengths(direction * length_step);
+}
+
+constexpr Mode length_change = {
+    .title = "Adjust note lengths",
+    .value = whole_steps,
+    .apply = apply_whole<&C::AddToLengths, length_step>,
+    .text = [](float steps) { return PString::Format("Length: %+d/32", to_int(steps)); },
+    .wheel = wheel_lengths,
+};
+
+constexpr Mode same_length = {
+    .title = "Set note lengths",
+    .value = whole_steps,
+    .apply = apply_whole<&C::SetLengths, length_step>, // the context makes 1/32 of what is less
+    .text = [](float steps) { return PString::Format("Length= %d/32", std::max(to_int(steps), 1)); },
+    .wheel = wheel_lengths,
+};
+
+// In the order of DraggedTool
+constexpr Tool tools[] = {
+    // Any edit would end the quantizing, whose amount the drag is to change.
+    {quantize_amount, quantize_amount, [](C& context) { context.PushUndoSnapshot(); }},
+    {transposition<PitchSteps::diatonic>("Diatonic transposition"),
+        transposition<PitchSteps::chromatic>("Chromatic transposition"),
+        [](C& context) { context.Transpose(0, PitchSteps::chromatic); }},
+    {velocity_change, same_velocity, [](C& context) { context.AdjustVelocities(0); },
+        [](C& context) { context.SetVelocities(usual_velocity); }},
+    {length_change, same_length, [](C& context) { context.AddToLengths(0); },
+        [](C& context) { context.SetLengths(longest_song); }},
+};
+
+const Mode& mode_of(DraggedTool tool, int modifiers)
+{
+    const Tool& row = tools[static_cast<size_t>(tool)];
+    return (modifiers & ModifierKey::ctrl) != 0 ? row.with_ctrl : row.plain;
+}
+
+// Each step begins from the notes at the press, and gets the whole distance from there.
+void follow_pointer(PageCalls& calls, const Mode& mode, IconButton& button)
+{
+    UIWindowBase& window = calls.Window();
+    const ContextOptions at_press = calls.State()->options;
+    const float pressed_y = button.LastPress().at.y;
+    float value = mode.value(0, at_press);
+
+    const CursorGuard cursor(&window, CursorKind::resize_vertical);
+    const LayerId bubble = show_tick_bubble(window, mode.title ? mode.title : mode.text(value),
+        button.TopCenter(), {.has_icon = false, .closes_itself = false});
+    window.TrackMouseWhileDown([&](PPoint at) {
+        const float before = std::exchange(value, mode.value(pressed_y - at.y, at_press));
+        bool was_taken = false;
+        if (value != before)
+            calls.Call([&](C& context) { was_taken = mode.apply(context, value); });
+        if (was_taken)
+            set_message_text(window, bubble, mode.text(value));
+    });
+    window.RemoveLayer(bubble);
+}
+
+constexpr int64_t light_us = 100'000;
+
+}
+
+void track_tool(PageCalls& calls, DraggedTool tool, IconButton& button)
+{
+    const Tool& row = tools[static_cast<size_t>(tool)];
+    if (row.double_click && button.WasDoubleClicked()) {
+        calls.Call(row.double_click);
+        return button.LightFor(light_us);
+    }
+    button.SetLit(true);
+    calls.BeginDrag(button);
+    calls.Call(row.begin);
+    follow_pointer(calls, mode_of(tool, button.LastPress().modifiers), button);
+    calls.EndDrag();
+    button.SetLit(false);
+}
+
+void wheel_tool(PageCalls& calls, DraggedTool tool, IconButton& button, const WheelEvent& wheel)
+{
+    calls.Call([&](C& context) { mode_of(tool, wheel.modifiers).wheel(context, wheel.delta >= 0 ? 1 : -1); });
+    button.LightFor(light_us);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+class IconButton;
+class PageCalls;
+struct WheelEvent;
+
+// The toolbar's buttons that are dragged up and down, or wheeled.
+enum class DraggedTool { quantize, transpose, velocity, length };
+
+// For a press on the button: follows the pointer until the release, with the value in a bubble. All of it is
+// one step of the history, also when the pointer never moves.
+void track_tool(PageCalls& calls, DraggedTool tool, IconButton& button);
+
+// One step for each turn.
+void wheel_tool(PageCalls& calls, DraggedTool tool, IconButton& button, const WheelEvent& wheel);

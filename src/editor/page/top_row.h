@@ -1,0 +1,38 @@
+#pragma once
+
+#include "editor/page/icon_button.h"
+#include "editor/page/rows/flow_row.h"
+
+class PageCalls;
+class QuorvaneContext;
+struct PhraseState;
+
+// The first row of the main page: playing; the phrase's scale, tempo, signature and length; its ways out, as
+// a dragged file or a saved phrase; and the history.
+class TopRow : public FlowRow {
+public:
+    TopRow(PageCalls& calls, bool use_color_icons); // `calls` outlives it
+
+    IconButton& PresetsButton() const { return *presets_; }
+
+private:
+    void AddPreview();
+    void AddLoop();
+    void AddScale();
+    void AddTempo();
+    void AddSignature();
+    void AddLength();
+    void AddDragAndPresets();
+    void AddHistory();
+    void AddHistoryButton(
+        const char* name, uint32_t icon, void (QuorvaneContext::*call)(), bool PhraseState::*can);
+    uint32_t IconColor(uint32_t colored) const { return use_color_icons_ ? colored : UIColor::icon; }
+
+    void ShowOtherScalesMenu(const UIElement& button);
+    void DragPhraseAsMidi(IconButton& button);
+    void OnPresetsButton(IconButton& button);
+
+    PageCalls& calls_;
+    const bool use_color_icons_;
+    IconButton* presets_ = nullptr;
+};

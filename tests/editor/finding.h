@@ -1,0 +1,55 @@
+#pragma once
+
+// How tests get at elements, so that none of them holds a coordinate.
+
+#include "ui/core/elements/element.h"
+#include "ui/core/window/window.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+#include <stdexcept>
+
+// The first element of this name that can be seen, or null.
+inline UIElement* find_shown(UIElement& tree, std::string_view name)
+{
+    if (tree.IsVisible() && std::string_view(tree.Name()) == name)
+        return &tree;
+    for (UIElement* child : tree.Children()) {
+        if (UIElement* found = find_shown(*child, name))
+            return found;
+    }
+    return nullptr;
+}
+
+// The same in a whole window, from its topmost layer down. Throws when there is none.
+inline UIElement& find_shown(UIWindowBase& window, std::string_view name)
+{
+    const std::vector<LayerId> layers = window.Layers();
+    for (LayerId id : layers | std::views::reverse) {
+        UIElement* root = window.GetLayer(id)->root;
+        if (UIElement* found = root ? find_shown(*root, name) : nullptr)
+            return *found;
+    }
+    if (UIElement* found = find_shown(*window.Root(), name))
+        return *found;
+    throw std::runtime_error("No element named \"" + std::string(name) + "\" is shown");
+}
+
+// All elements of a type in a tree, but for hidden ones.
+template <typename Element> std::vector<Element*> find_all(UIElement& tree)
+{
+    std::vector<Element*> found;
+    if (!tree.IsVisible())
+        return found;
+    if (auto* element = dynamic_cast<Element*>(&tree))
+        found.push_back(element);
+    for (UIElement* child : tree.Children())
+        std::ranges::copy(find_all<Element>(*child), std::back_inserter(found));
+    return found;
+}
+
+inline PPoint middle_of(const PRect& rect)
+{
+    return {std::floor((rect.left + rect.right) / 2), std::floor((rect.top + rect.bottom) / 2)};
+}

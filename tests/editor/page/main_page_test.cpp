@@ -1,0 +1,394 @@
+#include "editor/page/main_page.h"
+
+#include "editor/page/page_calls.h"
+#include "framework/library/generic_presets.h"
+#include "tests/editor/page/test_page.h"
+#include "ui/controls/fields/signature_field.h"
+#include "ui/controls/fields/tempo_field.h"
+#include "ui/controls/fields/value_selector.h"
+#include "ui/desktop/input/keyboard.h"
+#include "ui/widgets/scrolling/scroll_group.h"
+#include "ui/widgets/texts/url_string.h"
+#include "views/roll/phrase_editor.h"
+#include "views/selectors/scale_selector.h"
+#include "views/tick_axis.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using O = ContextOptions;
+using Texts = std::vector<std::string>;
+
+constexpr int64_t ms = 1000;
+
+class MainPageTest : public testing::Test, public TestPage {
+protected:
+    void OpenWithMelody()
+    {
+        Load(2048, notes_text(make_melody()));
+        Open();
+    }
+
+    // In bubbles and dialogs
+    template <typename Element> std::vector<Element*> FindAbove()
+    {
+        test.Settle();
+        std::vector<Element*> found;
+        for (LayerId layer : test.Window().Layers())
+            std::ranges::copy(
+                find_all<Element>(*test.Window().GetLayer(layer)->root), std::back_inserter(found));
+        return found;
+    }
+    Texts TextsAbove()
+    {
+        Texts texts;
+        for (UIString* words : FindAbove<UIString>())
+            texts.emplace_back(words->Text().CStr());
+        return texts;
+    }
+    void LoadFromList(std::string_view name)
+    {
+        test.Click(At("Presets"), pointer_right);
+        const UIURLString& link = *FindAbove<UIURLString>().at(0);
+        EXPECT_EQ(link.Text(), name);
+        test.Click({link.frame.left + 8, middle_of(link.frame).y});
+    }
+
+    void DropOnNotes(const std::string& path)
+    {
+        test.DragFiles(DragAction::over, At("midieditor"), {path});
+        test.DragFiles(DragAction::dropped, At("midieditor"), {path});
+    }
+
+    bool IsLit(std::string_view button) { return Find<UIButton>(button).GetValue() != 0; }
+    std::string Label(std::string_view button) { return Find<UIButton>(button).GetLabel().CStr(); }
+    std::string Text(std::string_view field) { return Find<TextField>(field).ShownText().CStr(); }
+
+    // Whether the phrase's end lies near the right edge of the notes.
+    bool ShowsWholePhrase()
+    {
+        const PRect notes = Find("midieditor").frame;
+        const double end = page->PhraseEditor().Axis().XAtTick(State()->notes->length);
+        return end <= notes.right && end > notes.right - 40;
+    }
+};
+
+}
+
+TEST_F(MainPageTest, OpeningAndLookingChangesNothing)
+{
+    Load(1500 * 256, "60@0+256 64@383000+256");
+    context->SetTempo(97);
+    const std::string before = StateBytes();
+    Open();
+    for (const char* name : {"Timing", "Accents", "Chords", "Shape", "Rhythm", "Display options"})
+        test.Click(At(name));
+    test.Window().DismissTopLayer();
+    test.Wheel(At("Length"), 1);
+
+    EXPECT_EQ(Label("Length"), "1500/4");
+    EXPECT_EQ(Text("Tempo"), "97.00 BPM");
+    EXPECT_EQ(StateBytes(), before);
+    EXPECT_FALSE(State()->can_undo);
+}
+
+TEST_F(MainPageTest, ControlsFollowTheContext)
+{
+    OpenWithMelody();
+    EXPECT_EQ(Label("Length"), "8/4");
+    EXPECT_FALSE(Find("Undo").IsEnabled());
+    EXPECT_FALSE(Find("Quantize").IsEnabled());
+
+    context->SetOption(&O::crop_dropped_files, 0);
+    context->LoadDroppedPhrase(make_notes(384, "61@0+128 63@128+128 66@256+128"), {6, 8});
+    Scale minor = Scale::FromName("Minor");
+    minor.SetRoot(2);
+    context->SetScale(minor);
+    context->SetLoop(true);
+    context->SetOption(&O::snap, 170);
+    context->SetOption(&O::select_same_end, 1);
+    context->SetOption(&O::quantize_division, 5);
+
+    EXPECT_EQ(Label("Length"), "3/8");
+    EXPECT_EQ(Find<UISignatureController>("Time signature").signature, (TimeSignature{6, 8}));
+    EXPECT_STREQ(Find<UIScaleController2>("Scale").GetScale().GetDisplayName().CStr(), "D Minor");
+    EXPECT_EQ(Text("Snap division"), "1/4T");
+    EXPECT_EQ(Text("Quantize division"), "Duplet");
+    EXPECT_TRUE(IsLit("Loop") && IsLit("Select same end") && !IsLit("Select same start"));
+    EXPECT_TRUE(Find("Quantize").IsEnabled() && Find("Undo").IsEnabled() && !Find("Redo").IsEnabled());
+    EXPECT_EQ(CountUndos(), 3) << "showing a value must not run its handler";
+
+    context->SetHostTempo(141);
+    page->ShowTempo();
+    EXPECT_EQ(Text("Tempo"), "141.00 BPM");
+}
+
+TEST_F(MainPageTest, AStateThatChangesNothingIsNotPainted)
+{
+    OpenWithMelody();
+    test.TakeDamage();
+    context->SetOption(&O::export_number, 7);
+    EXPECT_FALSE(test.TakeDamage().HasArea());
+
+    context->SetLoop(true);
+    const PRect damage = test.TakeDamage();
+    EXPECT_TRUE(damage.Contains(At("Loop")));
+    EXPECT_FALSE(damage.Contains(At("Undo")));
+}
+
+TEST_F(MainPageTest, PreviewIsLitWhileItPlays)
+{
+    OpenWithMelody();
+    test.Click(At("Preview"));
+    EXPECT_EQ(context->GetPlayback().source, Playback::Source::preview);
+    EXPECT_TRUE(IsLit("Preview"));
+    test.Click(At("Preview"));
+    EXPECT_FALSE(IsLit("Preview"));
+
+    context->TogglePreview(); // as a key does
+    EXPECT_TRUE(IsLit("Preview"));
+    test.Advance(50 * ms);
+    for (int block = 0; block < 300; block++)
+        host.RenderBlock(1024);
+    test.Advance(50 * ms);
+    EXPECT_FALSE(IsLit("Preview")) << "it has played to its end";
+
+    context->OnHostTransport(true);
+    EXPECT_FALSE(Find("Preview").IsEnabled());
+    context->OnHostTransport(false);
+    EXPECT_TRUE(Find("Preview").IsEnabled());
+}
+
+TEST_F(MainPageTest, LightsGoOutAWhileAfterTheLastUse)
+{
+    OpenWithMelody();
+    for (int notch = 0; notch < 3; notch++) {
+        test.Wheel(At("Transpose"), 1);
+        test.Advance(70 * ms);
+        EXPECT_TRUE(IsLit("Transpose"));
+    }
+    test.Advance(50 * ms);
+    EXPECT_FALSE(IsLit("Transpose"));
+
+    test.DoubleClick(At("Undo"));
+    test.Advance(150 * ms);
+    EXPECT_TRUE(IsLit("Undo"));
+    test.Advance(70 * ms);
+    EXPECT_FALSE(IsLit("Undo"));
+    EXPECT_EQ(CountUndos(), 1);
+}
+
+TEST_F(MainPageTest, ADragBubbleTellsWhatWasSet)
+{
+    struct Drag {
+        const char* button;
+        int modifiers;
+        const char* at_press;
+        std::vector<std::pair<float, const char*>> steps;
+    };
+    constexpr int ctrl = ModifierKey::ctrl;
+    const Drag drags[] = {
+        {"Quantize", 0, "Quantize amount: 100 %",
+            {{-50, "Quantize amount: 75 %"}, {-300, "Quantize amount: 0 %"}}},
+        {"Transpose", 0, "Diatonic transposition",
+            {{10, "+1 scale step"}, {20, "+2 scale steps"}, {0, "+0 scale steps"}}},
+        {"Transpose", ctrl, "Chromatic transposition",
+            {{-10, "-1 semitone"}, {30, "+3 semitones"}, {900, "+3 semitones"}}},
+        {"Change velo", 0, "Adjust note velocities", {{7, "Velocity: +7"}, {-200, "Velocity: -127"}}},
+        {"Change velo", ctrl, "Set note velocities", {{100, "Velocity= 127"}, {-100, "Velocity= 8"}}},
+        {"Change length", 0, "Adjust note lengths", {{-25, "Length: -2/32"}}},
+        {"Change length", ctrl, "Set note lengths", {{30, "Length= 3/32"}, {-30, "Length= 1/32"}}},
+    };
+    OpenWithMelody();
+    context->SetOption(&O::quantize_division, 0);
+    for (const Drag& drag : drags) {
+        const PPoint start = At(drag.button);
+        test.Advance(1000 * ms);
+        test.Press(start, pointer_left, drag.modifiers);
+        EXPECT_EQ(TextsAbove(), Texts{drag.at_press});
+        EXPECT_EQ(test.desktop.cursor, CursorKind::resize_vertical);
+        for (const auto& [height, text] : drag.steps) {
+            test.Move({start.x, start.y - height});
+            EXPECT_EQ(TextsAbove(), Texts{text});
+        }
+        EXPECT_TRUE(IsLit(drag.button));
+        test.Release();
+        EXPECT_FALSE(IsLit(drag.button));
+    }
+}
+
+TEST_F(MainPageTest, AnUndoEndsADrag)
+{
+    OpenWithMelody();
+    const std::string before = Notes();
+    const PPoint start = At("Transpose");
+    test.Press(start);
+    test.Move({start.x, start.y - 20});
+    EXPECT_NE(Notes(), before);
+    context->Undo();
+    test.Move({start.x, start.y - 40});
+    test.Release();
+    EXPECT_EQ(Notes(), before);
+}
+
+TEST_F(MainPageTest, ClosingTheWindowEndsADrag)
+{
+    OpenWithMelody();
+    const PPoint start = At("Change velo");
+    test.Press(start);
+    test.Move({start.x, start.y - 20});
+    test.Close();
+    test.Reopen();
+    EXPECT_TRUE(State()->can_undo);
+    EXPECT_FALSE(IsLit("Change velo"));
+    EXPECT_EQ(TextsAbove(), Texts{});
+    EXPECT_EQ(test.desktop.cursor, CursorKind::arrow);
+}
+
+TEST_F(MainPageTest, TheDraggedControlIsLeftAloneUntilTheRelease)
+{
+    OpenWithMelody();
+    const PPoint start = At("Tempo");
+    test.Press(start);
+    test.Move({start.x, start.y - 40});
+    const std::string dragged = Text("Tempo");
+    EXPECT_GT(context->Tempo(), 120);
+
+    context->SetTempo(50);
+    EXPECT_EQ(Text("Tempo"), dragged);
+    test.Release();
+    EXPECT_EQ(Text("Tempo"), "50.00 BPM");
+}
+
+TEST_F(MainPageTest, NothingIsRearrangedWhileAButtonIsDown)
+{
+    PageCalls calls(*context, test.Window());
+    UIElement* row = test.Root().Add();
+    bool arranged_for_loop = false;
+    calls.AddArrangement(*row, [&](const PhraseState& state) { arranged_for_loop = state.loops; });
+
+    test.Press({5, 5});
+    context->SetLoop(true);
+    calls.ShowState();
+    test.Advance(100 * ms);
+    EXPECT_FALSE(arranged_for_loop);
+    test.Release();
+    test.Advance(20 * ms);
+    EXPECT_TRUE(arranged_for_loop);
+
+    test.Root().DeleteChild(row);
+    context->SetLoop(false);
+    calls.ShowState();
+    EXPECT_TRUE(arranged_for_loop) << "a display goes with its element";
+}
+
+TEST_F(MainPageTest, WhatIsDraggedOutCanBeDroppedAgain)
+{
+    Drop(make_chord_pattern());
+    Open();
+    EXPECT_TRUE(ShowsWholePhrase());
+    const std::string notes = Notes();
+    test.Press(At("Drag"));
+    const Texts files = test.desktop.dragged_files;
+    ASSERT_EQ(files, Texts{folder / "Quorvane 01.mid"});
+    test.Release();
+    EXPECT_FALSE(IsLit("Drag"));
+
+    context->ResetPhrase();
+    EXPECT_TRUE(ShowsWholePhrase());
+    DropOnNotes(files[0]);
+    test.Advance(3000 * ms);
+    EXPECT_EQ(Notes(), notes);
+    EXPECT_TRUE(ShowsWholePhrase());
+}
+
+TEST_F(MainPageTest, SavesAPhraseAndLoadsItFromTheList)
+{
+    OpenWithMelody();
+    const std::string saved = Notes();
+    test.Click(At("Presets"));
+    const std::string name = context->SavedPhrases().GetPresetsOfGroup({}).at(0).name.CStr();
+    EXPECT_EQ(TextsAbove(), Texts{"['chck']State saved as " + name});
+    test.Advance(2100 * ms);
+
+    context->ResetPhrase();
+    LoadFromList(name);
+    EXPECT_EQ(Notes(), saved);
+    EXPECT_EQ(TextsAbove().at(0), "Saved phrases") << "the list stays open";
+    EXPECT_FALSE(IsLit("Presets"));
+}
+
+TEST_F(MainPageTest, AFailureIsToldInPlaceOfTheOneBeforeAndChangesNothing)
+{
+    folder.Write("Quorvane/damaged.vzQVNE", "no phrase");
+    OpenWithMelody();
+    const std::string before = StateBytes();
+
+    DropOnNotes(folder.Write("letter.txt", "no music"));
+    EXPECT_EQ(TextsAbove(), Texts{"Error loading MIDI file."});
+
+    LoadFromList("damaged");
+    test.Window().DismissTopLayer();
+    EXPECT_EQ(TextsAbove(), Texts{"Saved phrase and settings could not be loaded."});
+
+    application.data_folder = folder / "letter.txt/no folder";
+    test.Click(At("Drag"));
+    EXPECT_EQ(TextsAbove(), Texts{"MIDI drag failed"});
+    EXPECT_TRUE(test.desktop.dragged_files.empty());
+    EXPECT_FALSE(IsLit("Drag"));
+    EXPECT_EQ(StateBytes(), before);
+
+    page->ShowNotice(ContextViews::Notice::hint, "[b]plain[/b]");
+    EXPECT_EQ(TextsAbove(), Texts{escape_markup("[b]plain[/b]").CStr()});
+}
+
+TEST_F(MainPageTest, MoreKeepsTheScalesThatItOpenedWith)
+{
+    Open();
+    test.Click(At("More"));
+    EXPECT_EQ(test.MenuLabels().at(0), "No other scales found for the imported notes");
+    test.Key(NamedKey::escape);
+
+    Drop(make_melody());
+    test.Click(At("More"));
+    const std::string label = test.MenuLabels().at(1);
+    Drop(1024, "61@0+256 63@256+256 66@512+256 68@768+256");
+    test.Choose(label);
+    EXPECT_EQ(State()->scale.GetDisplayName().CStr(), label);
+}
+
+TEST_F(MainPageTest, ScrollsOnlyWhenItIsHigherThanItsRoom)
+{
+    OpenWithMelody();
+    const UIScrollbar& bar =
+        *Find<UIScrollGroup>("page scroller").GetScrollbar(UIScrollbar::Direction::vertical);
+    const PRect roomy = Find("midieditor").frame;
+    EXPECT_TRUE(bar.IsCollapsed());
+
+    test.Resize(500, 300);
+    EXPECT_FALSE(bar.IsCollapsed());
+    EXPECT_GE(Find("midieditor").frame.Height(), 64);
+    for (const char* row : {"top row", "toolbar"}) {
+        for (const UIElement* control : Find(row).Children())
+            EXPECT_LE(control->frame.right, bar.frame.left) << control->Name().CStr();
+    }
+
+    const float unscrolled = Find("Loop").frame.top;
+    test.Wheel(At("Loop"), -1);
+    test.Advance(100 * ms);
+    EXPECT_LT(Find("Loop").frame.top, unscrolled) << "a plain button passes the wheel on";
+    for (int turn = 0; turn < 20; turn++) {
+        test.Wheel({5, 150}, -1);
+        test.Advance(20 * ms);
+    }
+    test.Advance(1000 * ms);
+    const PRect scrolled = Find("midieditor").frame;
+    EXPECT_LE(scrolled.bottom, 300);
+    test.Root().RequestLayout();
+    EXPECT_EQ(Find("midieditor").frame, scrolled);
+
+    test.Resize(1000, 600);
+    EXPECT_TRUE(bar.IsCollapsed());
+    EXPECT_EQ(Find("midieditor").frame, roomy);
+}
