@@ -107,7 +107,6 @@ void QuorvaneEditor::FollowHostTempo()
 
 void QuorvaneEditor::ThemeReplaced()
 {
-    if (on_theme_replaced)
-        on_theme_replaced();
+    RefreshUserInterfacePage();
     RefreshLook();
 }

@@ -6,6 +6,8 @@
 #include "editor/keys/shortcuts_page.h"
 #include "editor/notification.h"
 #include "editor/page/main_page.h"
+#include "editor/settings/editing_page.h"
+#include "editor/settings/theme_rows.h"
 #include "editor/support/support_page.h"
 #include "editor/support/version.h"
 #include "editor/window_placement.h"
@@ -30,6 +32,17 @@ std::optional<PRect> find_window_frame(const PMessage& settings)
 {
     PRect frame;
     return settings.FindRect(window_frame_key, frame) == 0 ? std::optional(frame) : std::nullopt;
+}
+
+// The root, and what its layers show
+std::vector<UIElement*> trees_of(UIWindowBase& window)
+{
+    std::vector<UIElement*> trees = {window.Root()};
+    for (LayerId id : window.Layers()) {
+        if (UIElement* root = window.GetLayer(id)->root)
+            trees.push_back(root);
+    }
+    return trees;
 }
 
 void refresh_metrics(UIElement& element)
@@ -116,8 +129,16 @@ std::unique_ptr<UIElement> QuorvaneEditor::BuildTabs()
 std::unique_ptr<UIElement> QuorvaneEditor::BuildSettingsTabs()
 {
     auto tabs = std::make_unique<UITabGroup>();
+    tabs->AddTab("Miscellaneous", BuildEditingPage());
+    tabs->AddTab("User Interface", BuildUserInterfacePage());
     tabs->AddTab("Keyboard Shortcuts", BuildShortcutsPage());
     return tabs;
+}
+
+std::unique_ptr<UIElement> QuorvaneEditor::BuildEditingPage()
+{
+    editing_page_ = std::make_unique<EditingPage>(*this);
+    return editing_page_->Build();
 }
 
 std::unique_ptr<UIElement> QuorvaneEditor::BuildShortcutsPage()
@@ -151,8 +172,10 @@ void QuorvaneEditor::NoteWindowFrame()
 
 void QuorvaneEditor::RefreshLook()
 {
-    refresh_metrics(*window_.Root());
-    window_.Root()->RequestLayout();
+    for (UIElement* tree : trees_of(window_)) {
+        refresh_metrics(*tree);
+        tree->RequestLayout();
+    }
     window_.InvalidateAll();
 }
 

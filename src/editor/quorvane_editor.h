@@ -7,12 +7,14 @@
 
 #include <atomic>
 
+class EditingPage;
 class MainPage;
 class PApplication;
 class PFontEngine;
 class QuorvaneContext;
 class ShortcutsPage;
 class SupportPage;
+class ThemeRows;
 class UIColorManager;
 class UIElement;
 class UIWindowBase;
@@ -45,8 +47,7 @@ public:
     KeyboardFocusHandler& Keys() { return keys_; }
     MainPage& Page() { return *page_; } // once it is built
 
-    // For the page that shows these two
-    std::function<void()> on_theme_replaced;
+    // For the page that shows the driver
     std::function<void(const PString& render_driver)> on_window_opened;
 
     // Telling the user
@@ -79,10 +80,15 @@ private:
     // quorvane_editor.cpp
     std::unique_ptr<UIElement> BuildTabs();
     std::unique_ptr<UIElement> BuildSettingsTabs();
+    std::unique_ptr<UIElement> BuildEditingPage();
     std::unique_ptr<UIElement> BuildShortcutsPage();
     void PlaceWindow();
     void NoteWindowFrame();
     void StoreUISettings();
+
+    // settings/interface_page.cpp
+    std::unique_ptr<UIElement> BuildUserInterfacePage();
+    void RefreshUserInterfacePage();
 
     // editor_messages.cpp
     bool HandleKey(const PMessage& message);
@@ -105,6 +111,8 @@ private:
     KeyboardFocusHandler keys_;
 
     std::unique_ptr<MainPage> page_;
+    std::unique_ptr<EditingPage> editing_page_;
+    std::unique_ptr<ThemeRows> theme_rows_;
     std::unique_ptr<ShortcutsPage> shortcuts_page_;
     std::unique_ptr<SupportPage> support_page_;
 

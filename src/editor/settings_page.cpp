@@ -32,8 +32,7 @@ public:
     bool LayoutChildren(float width, float height) override
     {
         ChooseColumn(width - margin);
-        const SizeLimits& allowed = Control().limits;
-        const float room = std::min(std::max(width - margin - column_, allowed.min_width), allowed.max_width);
+        const float room = std::min(std::max(width - margin - column_, 1.f), Control().limits.max_width);
         Control().MoveTo(frame.left + column_, frame.top + ControlTop(), Redraw::no);
         Control().ResizeTo(room, ControlHeight(), Redraw::no);
         return Control().LayoutChildren(room, ControlHeight()) || Height() != height;

@@ -57,22 +57,24 @@ PString caption_of(const Item& item)
     return item.label == Item::no_label ? PString() : item.label;
 }
 
-Control with_caption(Control control, const Item& item, float caption_width)
+Control with_caption(Control control, const Item& item, std::optional<float> caption_width)
 {
     control->SetText(item.help);
-    if (item.label == Item::no_label)
+    if (!caption_width || item.label == Item::no_label)
         return control;
-    return std::make_unique<UILabelGroup>(caption_width, item.label, std::move(control));
+    return std::make_unique<UILabelGroup>(*caption_width, item.label, std::move(control));
 }
 
-Control make_choice(const Item& item, float caption_width)
+Control make_choice(const Item& item, std::optional<float> caption_width)
 {
     const bool is_on_off = item.kind == Item::on_off;
     auto choice = std::make_unique<UIUniversalController>(
         item.kind == Item::flags ? ChoiceMode::bits : ChoiceMode::single,
         is_on_off ? choice_style::check_box : choice_style::buttons_or_menu);
-    choice->caption = caption_of(item);
-    choice->caption_width = caption_width;
+    if (caption_width) {
+        choice->caption = caption_of(item);
+        choice->caption_width = *caption_width;
+    }
     choice->SetText(item.help);
     for (const Item::PCIState& option :
         is_on_off ? std::vector<Item::PCIState>{{"off", 0}, {"on", 1}} : item.options)
@@ -131,7 +133,7 @@ PreferenceCollectionItem::~PreferenceCollectionItem()
     leave_collection(owner_, this);
 }
 
-Control PreferenceCollectionItem::BuildControl(float caption_width) const
+Control PreferenceCollectionItem::BuildControl(std::optional<float> caption_width) const
 {
     switch (kind) {
     case on_off:

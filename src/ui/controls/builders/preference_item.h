@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class Object;
@@ -47,8 +48,8 @@ public:
     PreferenceCollectionItem& operator=(const PreferenceCollectionItem&) = delete;
 
     // The control writes the variable, which must outlive it, and then calls `on_change` as that is now. Null
-    // for an unknown kind.
-    std::unique_ptr<UIElement> BuildControl(float caption_width) const;
+    // for an unknown kind. Without a width it has no caption.
+    std::unique_ptr<UIElement> BuildControl(std::optional<float> caption_width) const;
 
     PString category;
     PString label;

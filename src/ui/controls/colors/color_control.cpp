@@ -15,6 +15,19 @@ using Entry = UIColorManager::color_entry;
 constexpr uint32_t source_bits = 0xFFFF0000; // of an alias
 constexpr std::string_view no_transform_label = "+";
 
+// Of a row without a caption, in font sizes
+constexpr float source_width = 21;
+constexpr float transform_width = 12;
+constexpr float least_row_width = 26;
+
+// Whatever its label. It shrinks only where there is less room.
+void keep_width(UIMenuField& field, float font_sizes)
+{
+    const float width = PFontEngine::Instance().ScaledFontSize(font_sizes);
+    field.SetSizeLimits(-1, width, -1, -1, size_proportional);
+    field.AddSizeRule(width, size_rule::preferred_width);
+}
+
 template <typename Test> std::optional<Entry> find_entry(const UIColorManager& colors, Test is_wanted)
 {
     for (int index = 0, count = colors.GetEntryCount(); index < count; ++index) {
@@ -48,33 +61,42 @@ PString transform_label(ColorTransform transform)
 }
 
 UIColorControl::UIColorControl(
-    UIColorManager& colors, Transparency transparency, float swatch_size, float caption_width)
+    UIColorManager& colors, Transparency transparency, float swatch_size, std::optional<float> caption_width)
     : UIElement(LayoutKind::horizontal), colors_(colors), transparency_(transparency),
-      swatch_size_(swatch_size)
+      swatch_size_(swatch_size), has_caption_(caption_width.has_value())
 {
     AddFlags(element_flag::draws | element_flag::takes_presses);
 
-    source_field_ = Add<UIMenuField>(caption_width, "Color", "", nullptr, menu_field_flag::single_choice);
+    using namespace menu_field_flag;
+    const MenuFieldFlags flags = single_choice | (has_caption_ ? 0 : fills_width | may_shorten_label);
+    source_field_ =
+        Add<UIMenuField>(caption_width.value_or(0), has_caption_ ? "Color" : "", "", nullptr, flags);
     source_field_->SetPlain(true);
     source_field_->SetText("Set color, or use another color with an optional transformation.\nPlease avoid "
                            "circular dependency.");
     source_field_->on_open = [this](UIPopUp& menu) { FillSourceMenu(menu); };
     source_field_->on_select = [this](UIMenuField&, UIMenuItem& item) { SelectSource(item); };
 
-    transform_field_ =
-        Add<UIMenuField>(0.0f, "", no_transform_label, nullptr, menu_field_flag::single_choice);
+    transform_field_ = Add<UIMenuField>(0.0f, "", no_transform_label, nullptr, flags);
     transform_field_->SetText("It is possible to apply one tranformation on the source color.");
     transform_field_->on_open = [this](UIPopUp& menu) { FillTransformMenu(menu); };
     transform_field_->on_select = [this](UIMenuField&, UIMenuItem& item) { ApplyTransformChoice(item); };
 
     swatch_place_ = Add();
     swatch_place_->SetSizeLimits(swatch_size, swatch_size, swatch_size, swatch_size);
+    if (!has_caption_) {
+        keep_width(*source_field_, source_width);
+        keep_width(*transform_field_, transform_width);
+        AddSizeRule(PFontEngine::Instance().ScaledFontSize(least_row_width),
+            {field_min_width, SizeRule::Operation::at_least, field_min_width});
+    }
 }
 
 void UIColorControl::SetColor(uint32_t id)
 {
     id_ = id;
-    if (const auto entry = find_entry(colors_, [id](uint32_t other) { return other == id; }))
+    if (const auto entry = find_entry(colors_, [id](uint32_t other) { return other == id; });
+        entry && has_caption_)
         source_field_->SetSecondText(shown_name(*entry));
 
     const uint32_t alias = colors_.GetAlias(id);

@@ -17,8 +17,10 @@ class UIColorControl : public UIElement {
 public:
     enum class Transparency { none, offered }; // without it, the sliders make the colour opaque
 
-    // The manager must outlive the control.
-    UIColorControl(UIColorManager& colors, Transparency transparency, float swatch_size, float caption_width);
+    // The manager must outlive the control. Without a width it has no caption, and the widths of its fields
+    // don't depend on their labels: such rows line up below one another.
+    UIColorControl(UIColorManager& colors, Transparency transparency, float swatch_size,
+        std::optional<float> caption_width = {});
 
     // Edits this entry from now on, and shows what it holds. Call it again when the theme has changed.
     void SetColor(uint32_t id);
@@ -47,6 +49,7 @@ private:
     UIColorManager& colors_;
     const Transparency transparency_;
     const float swatch_size_;
+    const bool has_caption_;
     uint32_t id_ = 0xFFFFFFFF; // no entry
 
     UIMenuField* source_field_;

@@ -1,0 +1,32 @@
+// The page "User Interface": one long list, whose sections have files of their own.
+
+#include "editor/quorvane_editor.h"
+
+#include "editor/settings/interface_rows.h"
+#include "editor/settings/theme_rows.h"
+#include "editor/settings_page.h"
+#include "ui/paint/theme/color_manager.h"
+
+#include <algorithm>
+
+std::unique_ptr<UIElement> QuorvaneEditor::BuildUserInterfacePage()
+{
+    UIColorManager::Instance().RemoveUnnamedEntries();
+    theme_rows_ = std::make_unique<ThemeRows>([this] { RefreshLook(); });
+
+    SettingsPage page({.caption_width = std::max(width_of_text("List Text On Inactive Selection00000"),
+                           ThemeRows::WidthOfCaptions()),
+        .margins = {8, 16, 8, 16}});
+    theme_rows_->AddTo(page);
+    add_font_rows(page, *this);
+    add_rendering_rows(page, *this);
+    add_scrolling_rows(page);
+    add_shading_rows(page, settings_);
+    return page.TakeRoot();
+}
+
+void QuorvaneEditor::RefreshUserInterfacePage()
+{
+    if (theme_rows_)
+        theme_rows_->Refresh();
+}

@@ -1,0 +1,33 @@
+#include "editor/settings/setting_choice.h"
+
+#include "editor/editor_settings.h"
+#include "editor/settings_page.h"
+#include "ui/widgets/choices/universal_controller.h"
+
+#include <algorithm>
+
+namespace {
+
+// In a narrow window the row's caption gives way before this label is cut.
+void keep_room_for_label(UIElement& field, std::string_view label)
+{
+    const float frame_and_arrow = PFontEngine::Instance().ScaledFontSize(3);
+    float& least = field.declared_limits.min_width;
+    least = std::max(least, width_of_text(label) + frame_and_arrow);
+}
+
+}
+
+std::unique_ptr<UIElement> make_setting_choice(EditorSettings& settings, int32_t& value, ChoiceMode mode,
+    std::span<const SettingOption> options, std::string_view help)
+{
+    auto choice = std::make_unique<UIUniversalController>(mode, choice_style::buttons_or_menu);
+    for (const SettingOption& option : options) {
+        choice->AddValue(option.label, option.value);
+        keep_room_for_label(*choice, option.label);
+    }
+    choice->BindValue(&value);
+    choice->SetText(help);
+    choice->on_change = [&settings, &value](UIUniversalController&, ui_action) { settings.Changed(&value); };
+    return choice;
+}
