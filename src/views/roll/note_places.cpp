@@ -46,15 +46,19 @@ PRect NotePlaces::Rect(double left, double right, float top, float bottom) const
     return {near(left), top, near(right), bottom};
 }
 
+PRect NotePlaces::Bar(double left, double right) const
+{
+    const float top = inner_frame.top + std::max(std::floor((inner_frame.Height() - bar_height) / 2), 0.0f);
+    return Rect(left, right, top, top + bar_height);
+}
+
 PRect NotePlaces::NoteRect(const ShownPhrase& phrase, int index) const
 {
     const PhraseNoteEvent& note = phrase.notes->events[index];
     const double left = axis.XAtTick(phrase.position + note.start);
     const double right = left + std::max(round_to_pixel(axis.PixelsOf(note.length)), 1.0);
-    if (switches.one_lane) {
-        return Rect(left, switches.bars_have_length ? right : left + mark_width, inner_frame.top,
-            inner_frame.top + bar_height);
-    }
+    if (switches.one_lane)
+        return Bar(left, switches.bars_have_length ? right : left + mark_width);
     const float top = rows.TopOf(note.note);
     Band band = {top, top + rows.PaintedHeight()};
     if (const Lane lane = LaneOf(phrase, index); lane.count > 0)
@@ -67,7 +71,7 @@ PRect NotePlaces::PhraseRect(const ShownPhrase& phrase) const
     const double left = axis.XAtTick(phrase.Extent().start);
     const double right = axis.XAtTick(phrase.Extent().end);
     if (switches.one_lane)
-        return Rect(left, right, inner_frame.top, inner_frame.top + bar_height);
+        return Bar(left, right);
     const PitchRange pitches = phrase.index.Pitches().value_or(PitchRange{60, 71});
     return Rect(left, right, rows.TopOf(pitches.highest), rows.TopOf(pitches.lowest) + rows.PaintedHeight());
 }

@@ -40,6 +40,7 @@ public:
 private:
     Lane LaneOf(const ShownPhrase& phrase, int index) const;
     PRect Rect(double left, double right, float top, float bottom) const;
+    PRect Bar(double left, double right) const;
     TickRange TicksOf(const PRect& area) const;
     std::vector<int> PhrasesInOrder() const;
 };

@@ -73,6 +73,7 @@ std::unique_ptr<PhraseEditorElement2> make_shading_preview(float width)
     preview->SetText("Velocity Preview");
     preview->SetRowsHeight(10);
     preview->SetMinimumRows(1);
+    preview->SetRowHeightLimits(1, 64); // the one row fills whatever height it gets
     preview->SetTickRange(0, instance.length);
     preview->FitZoomToWidth(width);
     preview->AddPhraseInstance(instance);

@@ -53,7 +53,7 @@ private:
             return;
         const PClipGuard clip(buffer_, editor_.InnerFrame());
         const KeyboardColumn keyboard = {editor_.KeyboardArea(), editor_.rows_, editor_.scale_,
-            editor_.display_.key_labels, editor_.fonts_.ForKeys(row_height_)};
+            editor_.display_.key_labels, editor_.fonts_};
         keyboard.Draw(buffer_);
     }
 
@@ -87,12 +87,12 @@ private:
     {
         const NoteShape shape = view_preferences.note_shape;
         const auto hold = PFontEngine::Instance().Hold();
-        NoteLabels labels(editor_.display_.note_labels, editor_.scale_, editor_.fonts_.ForNotes(row_height_));
+        NoteLabels labels(editor_.display_.note_labels, editor_.scale_, editor_.fonts_);
         const PRect area = buffer_.clip;
         places_.ForEachNote(area, [&](const PlacedNote& note) {
             const NoteColors colors = palette_.GetNoteColor(editor_.phrases_[note.phrase], *note.event);
             draw_note(buffer_, note.rect, shape, colors);
-            if (labels.HasLabel(*note.event, note.rect.Width()))
+            if (labels.HasLabel(*note.event, note.rect))
                 labels.Draw(buffer_, *note.event, label_room(note.rect, shape), colors.label);
         });
     }

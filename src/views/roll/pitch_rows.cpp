@@ -79,10 +79,13 @@ void PitchRows::FitWithHeight(double wanted_height, float room)
         return;
     }
     height_ = std::min<double>(possible_height(wanted_height), std::max(largest_height, 1));
-    const int spare_pixels = std::max(to_int(room - wanted_.Count() * height_), 0) / 2;
-    const int more_rows = to_int(spare_pixels / height_);
+    
+
+    // On each side. Negative when the rows are too high for the room: then the middle ones are shown.
+    const double spare_pixels = std::floor((room - wanted_.Count() * height_) / 2);
+    const int more_rows = std::max(to_int(std::floor(spare_pixels / height_)), -(wanted_.Count() - 1) / 2);
     shown_ = widened(wanted_, more_rows);
-    offset_ = is_centred ? to_int(spare_pixels - more_rows * height_) : 0;
+    offset_ = is_centred ? std::max(to_int(spare_pixels - more_rows * height_), 0) : 0;
 }
 
 // Pixels from the lower edge of pitch 0 up to the bottom.

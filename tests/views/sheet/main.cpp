@@ -23,17 +23,21 @@ void read_tracks(const char* path)
     }
 }
 
-// Of the first notes, which are those that the sheet shows.
+// Of the first four bars, which are those that the sheet shows.
 int fitness(const PhraseNoteList& notes, SheetMusic music)
 {
     constexpr int ticks_together = 16;
     std::set<int> pitches;
-    int together = 0;
-    for (int index = 1; index < std::min(notes.events.Count(), 48); index++) {
-        pitches.insert(notes.events[index].pitch_index);
-        together += notes.events[index].start - notes.events[index - 1].start < ticks_together;
+    int together = 0, sounding = 0;
+    for (int index = 1; index < notes.events.Count(); index++) {
+        const PhraseNoteEvent& note = notes.events[index];
+        if (note.start >= notes.events[0].start + 4 * ticks_per_whole)
+            break;
+        pitches.insert(note.pitch_index);
+        together += note.start - notes.events[index - 1].start < ticks_together;
+        sounding += note.length;
     }
-    return static_cast<int>(pitches.size()) + (music == SheetMusic::chords ? together : -together);
+    return sounding * (music == SheetMusic::chords ? together : static_cast<int>(pitches.size()) - together);
 }
 
 struct PhraseKeeper : UIElement {
@@ -57,7 +61,7 @@ QuorvaneContext& add_sheet_phrase(UIElement& page, SheetMusic music, int bars)
 
 int main(int count, char** arguments)
 {
-    const char* song = "/usr/share/planetblupi/music/music001.mid";
+    const char* song = "/usr/share/planetblupi/music/music000.mid";
     if (count > 1 && std::string_view(arguments[1]).ends_with(".mid")) {
         song = std::exchange(arguments[1], arguments[0]);
         arguments++;

@@ -43,24 +43,28 @@ void show_music(TestWindow&, UIElement& page)
 }
 const SheetSection music("roll", 900, 800, show_music);
 
-void show_heights(TestWindow&, UIElement& page)
+void show_heights(TestWindow& test, UIElement& page)
 {
-    QuorvaneContext& context = add_sheet_phrase(page, SheetMusic::melody, 1);
+    QuorvaneContext& context = add_sheet_phrase(page, SheetMusic::melody, 2);
     lock_and_select(context);
+    std::vector<Editor*> editors;
     for (const auto& heights : {std::array{1, 2, 3, 5}, {7, 9, 11, 14}, {18, 23, 28, 32}}) {
         UIElement& row = *page.Add(LayoutKind::horizontal);
         for (const int height : heights) {
             Editor& editor = add_editor(row, context);
             editor.SetRowHeightLimits(height, height);
-            editor.ZoomRows(height);
+            editors.push_back(&editor);
         }
     }
+    test.Settle();
+    for (Editor* editor : editors)
+        editor->ComputeRowHeight(32);
 }
 const SheetSection heights("roll_heights", 1000, 640, show_heights);
 
 void show_options(TestWindow&, UIElement& page)
 {
-    QuorvaneContext& context = add_sheet_phrase(page, SheetMusic::chords, 1);
+    QuorvaneContext& context = add_sheet_phrase(page, SheetMusic::melody, 1);
     context.SetOption(&ContextOptions::shade_chord_notes, 0);
     UIElement* row = nullptr;
     for (int number = 0; number < 6; number++) {

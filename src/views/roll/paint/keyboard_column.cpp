@@ -21,6 +21,7 @@ constexpr uint32_t degree_box = 0xFF84C1FF;
 constexpr uint32_t degree_text = 0xFF000000;
 
 constexpr double rows_per_key_length = 6;
+constexpr double least_height_for_lines = 3;
 
 const KeyColors& colors_of(int pitch)
 {
@@ -31,6 +32,11 @@ PString degree_name(Scale::SpelledPitch spelled)
 {
     const char* sign = spelled.alteration > 0 ? "♯" : spelled.alteration < 0 ? "♭" : "";
     return PString::Format("%s%s", sign, roman_numeral_names[spelled.degree]);
+}
+
+float width_of(std::string_view text, const PFont& font)
+{
+    return static_cast<float>(PFontEngine::Instance().MeasureText(text, font).width);
 }
 
 } // namespace
@@ -52,39 +58,44 @@ void KeyboardColumn::DrawKey(PBufferWindow& buffer, int pitch, const PRect& key)
 {
     const KeyColors& colors = colors_of(pitch);
     buffer_fill_rect(buffer, FillMode::copy, pitch < 0 || pitch > 127 ? colors.silent_key : colors.key, key);
-    if (!font)
+    if (rows.Height() < least_height_for_lines)
         return;
     buffer_fill_rect(buffer, FillMode::copy, colors.line, {key.left, key.bottom - 1, key.right, key.bottom});
 
+    const PFont* font = fonts.Bold(LabelFonts::HeightForRow(rows.Height()));
+    if (!font)
+        return;
     const PClipGuard clip(buffer, key);
     if (labels.scale_degrees && scale.ContainsPitch(pitch))
-        DrawDegree(buffer, pitch, key);
+        DrawDegree(buffer, pitch, key, *font);
     if (labels.all_names || pitch_class(pitch) == 0)
-        DrawName(buffer, pitch, key);
+        DrawName(buffer, pitch, key, *font);
 }
 
-void KeyboardColumn::DrawDegree(const PBufferWindow& buffer, int pitch, const PRect& key) const
+void KeyboardColumn::DrawDegree(const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const
 {
     const Scale::SpelledPitch spelled = scale.SpellPitch(pitch);
     if (spelled.degree < 0)
         return;
-    PFontEngine& fonts = PFontEngine::Instance();
-    const auto width = static_cast<float>(fonts.MeasureText("VII", *font).width);
-    const PRect box = {key.left, key.top + 1, key.left + width, key.bottom - 2};
+    const PRect box = {key.left + 1, key.top + 1, key.left + 3 + width_of("VII", font), key.bottom - 2};
     buffer_fill_rect(buffer, FillMode::copy, degree_box, box.InsetBy(1, 0));
     buffer_fill_rect(buffer, FillMode::copy, degree_box, box.InsetBy(0, 1));
 
+    // Numerals have no descenders, so their font may be a little higher than the box.
     const PString text = degree_name(spelled);
-    fonts.DrawText(buffer, text, *font, degree_text,
-        static_cast<int>(
-            box.left + centred_in(width, static_cast<float>(fonts.MeasureText(text, *font).width))),
-        label_top(*font, box));
+    int height = std::min(LabelFonts::HeightForRow(rows.Height()), static_cast<int>(box.Height()) + 1);
+    while (fonts.Bold(height - 1) && width_of(text, *fonts.Bold(height)) > box.Width() - 2)
+        height--;
+    if (const PFont* fitted = fonts.Bold(height)) {
+        const float left = box.left + centred_in(box.Width(), width_of(text, *fitted));
+        PFontEngine::Instance().DrawText(buffer, text, *fitted, degree_text, static_cast<int>(left), label_top(*fitted, box));
+    }
 }
 
-void KeyboardColumn::DrawName(const PBufferWindow& buffer, int pitch, const PRect& key) const
+void KeyboardColumn::DrawName(const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const
 {
-    PFontEngine& fonts = PFontEngine::Instance();
     const PString name = note_name_with_octave(pitch, &scale);
-    const int left = static_cast<int>(key.right) - 1 - fonts.MeasureText(name, *font).width;
-    fonts.DrawText(buffer, name, *font, colors_of(pitch).name, left, label_top(*font, key));
+    const auto left = static_cast<int>(key.right - 2 - width_of(name, font));
+    const PRect face = {key.left, key.top, key.right, key.bottom - 1};
+    PFontEngine::Instance().DrawText(buffer, name, font, colors_of(pitch).name, left, label_top(font, face));
 }

@@ -4,6 +4,7 @@
 #include "music/pitch_class.h"
 #include "views/roll/roll_style.h"
 
+class LabelFonts;
 class PitchRows;
 class Scale;
 struct PBufferWindow;
@@ -21,12 +22,12 @@ struct KeyboardColumn {
     const PitchRows& rows;
     const Scale& scale;
     KeyLabels labels;
-    const PFont* font; // null: the keys say nothing
+    LabelFonts& fonts;
 
     void Draw(PBufferWindow& buffer) const;
 
 private:
     void DrawKey(PBufferWindow& buffer, int pitch, const PRect& key) const;
-    void DrawDegree(const PBufferWindow& buffer, int pitch, const PRect& key) const;
-    void DrawName(const PBufferWindow& buffer, int pitch, const PRect& key) const;
+    void DrawDegree(const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const;
+    void DrawName(const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const;
 };

@@ -4,16 +4,30 @@
 #include "framework/geometry.h"
 #include "ui/paint/text/font_engine.h"
 
-const PFont* LabelFonts::Get(ByHeight& fonts, const char* name, double row_height)
+#include <cmath>
+
+int LabelFonts::HeightForRow(double row_height)
 {
-    constexpr size_t lowest_letters = 3;
-    const size_t height = std::min(static_cast<size_t>(row_height), fonts.size() - 1);
-    if (height >= lowest_letters && !fonts[height])
-        fonts[height] = PFontEngine::Instance().GetFont(-static_cast<float>(height), name);
-    return fonts[height].get();
+    constexpr int filled_up_to = 14;
+    const int height = to_int(row_height);
+    return height <= filled_up_to ? height : std::min(filled_up_to + (height - filled_up_to) / 4, largest);
+}
+
+const PFont* LabelFonts::Get(ByHeight& fonts, const char* name, int height)
+{
+    constexpr int smallest = 7;
+    if (height < smallest)
+        return nullptr;
+    std::shared_ptr<PFont>& font = fonts.at(height);
+    if (!font)
+        font = PFontEngine::Instance().GetFont(-static_cast<float>(height), name);
+    return font.get();
 }
 
 int label_top(const PFont& font, const PRect& box)
 {
-    return to_int(box.top) + floor_div(to_int(box.Height()) - font.ascent - font.descent, 2);
+    constexpr float capitals_in_ascent = 0.76f;
+    const auto ascent = static_cast<float>(font.ascent);
+    const float baseline = box.top + (box.Height() + std::round(ascent * capitals_in_ascent)) / 2;
+    return to_int(std::floor(baseline - ascent));
 }

@@ -6,20 +6,24 @@
 struct PFont;
 struct PRect;
 
-// The fonts of the piano roll's notes and keys, by the height of the rows. Each is made at its first use.
+// The fonts of the piano roll's notes and keys, by their height in pixels. Each is made at its first use.
 class LabelFonts {
 public:
-    // Null where the rows are too low for letters.
-    const PFont* ForNotes(double row_height) { return Get(regular_, "system", row_height); }
-    const PFont* ForKeys(double row_height) { return Get(bold_, "systembold", row_height); }
+    // Letters fill a low row, and leave more and more air in a higher one.
+    static int HeightForRow(double row_height);
+
+    // Null for letters that are too small to be read.
+    const PFont* Regular(int height) { return Get(regular_, "system", height); }
+    const PFont* Bold(int height) { return Get(bold_, "systembold", height); }
 
 private:
-    using ByHeight = std::array<std::shared_ptr<PFont>, 24>;
-    static const PFont* Get(ByHeight& fonts, const char* name, double row_height);
+    static constexpr int largest = 23;
+    using ByHeight = std::array<std::shared_ptr<PFont>, largest + 1>;
+    static const PFont* Get(ByHeight& fonts, const char* name, int height);
 
     ByHeight regular_;
     ByHeight bold_;
 };
 
-// Where a line of this font begins that is centred in the height of the box.
+// Where a line of this font begins whose capitals are centred in the height of the box.
 int label_top(const PFont& font, const PRect& box);

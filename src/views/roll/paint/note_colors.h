@@ -15,6 +15,7 @@ struct NoteColors {
     uint32_t fill;
     uint32_t outline;
     uint32_t label;
+    uint32_t sliver; // of a note that is too small for an outline
 };
 
 // The colours of notes during one painting: it asks the theme once, and works out each shade once.
@@ -39,6 +40,7 @@ private:
     const PhraseEditorSwitches switches_;
     const NoteColorMode mode_;
     const bool shows_working_notes_;
+    const bool has_light_ground_;
     const uint32_t outline_alpha_;
     const uint32_t selection_;
     const uint32_t label_;

@@ -5,7 +5,6 @@
 #include "phrase/pitch/pitch_resolution.h"
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
-#include "views/roll/paint/label_fonts.h"
 
 namespace {
 
@@ -22,51 +21,60 @@ PString role_text(const PhraseNoteEvent& note, const Scale& scale)
 
 } // namespace
 
-PString note_label(const PhraseNoteEvent& note, NoteLabelMode mode, const Scale& scale)
+NoteLabel note_label(const PhraseNoteEvent& note, NoteLabelMode mode, const Scale& scale)
 {
     if (mode == NoteLabelMode::none)
         return {};
     const PString name = note_name_with_octave(note.note, &scale);
-    if (mode == NoteLabelMode::note_name)
-        return name;
-    const PString text =
-        mode == NoteLabelMode::pitch_reference ? note.PitchText(scale) : role_text(note, scale);
-    return note.flags & note_absolute ? text : PString::Format("%s ▸%s", text.CStr(), name.CStr());
+    PString text = name;
+    if (mode != NoteLabelMode::note_name)
+        text = mode == NoteLabelMode::pitch_reference ? note.PitchText(scale) : role_text(note, scale);
+    if (text == name)
+        return {name, note_name(note.note, &scale)};
+    return {note.flags & note_absolute ? text : PString::Format("%s ▸%s", text.CStr(), name.CStr()), text};
 }
 
-NoteLabels::NoteLabels(NoteLabelMode mode, const Scale& scale, const PFont* font)
-    : mode_(mode), scale_(scale), font_(font)
+NoteLabels::NoteLabels(NoteLabelMode mode, const Scale& scale, LabelFonts& fonts)
+    : mode_(mode), scale_(scale), fonts_(fonts)
 {
 }
 
-bool NoteLabels::HasLabel(const PhraseNoteEvent& note, float width) const
+bool NoteLabels::HasLabel(const PhraseNoteEvent& note, const PRect& rect) const
 {
     constexpr float too_narrow = 10;
-    return font_ && width > too_narrow && (mode_ != NoteLabelMode::none || note.IsLocked());
+    return rect.Width() > too_narrow && (mode_ != NoteLabelMode::none || note.IsLocked());
 }
 
-const PString& NoteLabels::TextOf(const PhraseNoteEvent& note)
+const NoteLabels::Measured& NoteLabels::Measure(const PhraseNoteEvent& note, const PFont& font)
 {
-    if (mode_ != NoteLabelMode::note_name || !note.HasValidNote())
-        return other_text_ = note_label(note, mode_, scale_);
-    PString& name = names_[note.note];
-    if (name.IsEmpty())
-        name = note_label(note, mode_, scale_);
-    return name;
+    const bool is_name = mode_ == NoteLabelMode::note_name && note.HasValidNote();
+    Measured& measured = is_name ? names_[note.note] : other_;
+    if (is_name && measured.font == &font)
+        return measured;
+    auto width_of = [&](const PString& text) {
+        return static_cast<float>(PFontEngine::Instance().MeasureText(text, font).width);
+    };
+    const NoteLabel label = note_label(note, mode_, scale_);
+    return measured = {label, &font, width_of(label.text), width_of(label.short_text)};
 }
 
 void NoteLabels::Draw(PBufferWindow& buffer, const PhraseNoteEvent& note, const PRect& room, uint32_t color)
 {
     constexpr float indent = 2;
+    const PFont* font = fonts_.Regular(LabelFonts::HeightForRow(room.Height()));
     const PClipGuard clip(buffer, room);
-    if (!clip.HasArea())
+    if (!font || !clip.HasArea())
         return;
+
     float x = room.left + indent;
     if (note.IsLocked()) {
-        const auto size = static_cast<float>(font_->ascent);
+        const float size = std::min(static_cast<float>(font->ascent), room.right - x);
         draw_icon(buffer, fourcc("lock"), color, size, {x, room.top + centred_in(room.Height(), size)});
         x += size + indent;
     }
-    PFontEngine::Instance().DrawText(
-        buffer, TextOf(note), *font_, color, static_cast<int>(x), label_top(*font_, room));
+    const Measured& measured = Measure(note, *font);
+    if (x + measured.short_width > room.right)
+        return;
+    const PString& text = x + measured.width <= room.right ? measured.label.text : measured.label.short_text;
+    PFontEngine::Instance().DrawText(buffer, text, *font, color, static_cast<int>(x), label_top(*font, room));
 }

@@ -112,7 +112,7 @@ void draw_note(const PBufferWindow& buffer, const PRect& rect, NoteShape shape, 
     const PPixelArea area = buffer_clip_rect(buffer, rect);
     if (width < least_outlined || height < least_outlined) {
         for (int row = 0; row < area.rows; row++)
-            std::fill_n(area.Row(row), area.columns, colors.fill);
+            std::fill_n(area.Row(row), area.columns, colors.sliver);
         return;
     }
 

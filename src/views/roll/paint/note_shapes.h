@@ -6,7 +6,7 @@
 struct NoteColors;
 struct PBufferWindow;
 
-// Paints a note into a rectangle of whole pixels. One that is too small for an outline is only filled.
+// Paints a note into a rectangle of whole pixels.
 void draw_note(const PBufferWindow& buffer, const PRect& rect, NoteShape shape, const NoteColors& colors);
 
 // The part of the rectangle that is left for a label.

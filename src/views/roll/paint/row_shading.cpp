@@ -1,6 +1,7 @@
 #include "views/roll/paint/row_shading.h"
 
 #include "context/core/scale_shading.h"
+#include "framework/color.h"
 #include "music/pitch_class.h"
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
@@ -22,11 +23,18 @@ bool has_pitch(const ShadingEntry& entry, int pitch)
     return entry.marks[pitch_class(pitch)] != ShadingEntry::Mark::none;
 }
 
+// At their full strength the rows of short chords look like notes, and short notes are lost on them.
+uint32_t chord_color(uint32_t id)
+{
+    constexpr uint32_t strength = 0x80;
+    return blend_color(theme_color(UIColor::workspace), with_alpha(theme_color(id), strength));
+}
+
 struct ChordColors {
-    uint32_t note = theme_color(UIColor::chord_row);
-    uint32_t note_elsewhere = theme_color(UIColor::chord_row_transposed); // in another octave
-    uint32_t root = theme_color(UIColor::chord_root_row);
-    uint32_t root_elsewhere = theme_color(UIColor::chord_root_row_transposed);
+    uint32_t note = chord_color(UIColor::chord_row);
+    uint32_t note_elsewhere = chord_color(UIColor::chord_row_transposed); // in another octave
+    uint32_t root = chord_color(UIColor::chord_root_row);
+    uint32_t root_elsewhere = chord_color(UIColor::chord_root_row_transposed);
 
     uint32_t Of(const ShadingEntry& chord, int pitch) const
     {
