@@ -56,7 +56,7 @@ PhraseEditorElement2::PhraseEditorElement2(
     AddFlags(
         EditsNotes() || TakesKeyboardPresses() ? element_flag::takes_presses : element_flag::passes_wheel);
     rows_.is_centred = switches.centres_rows;
-    axis_.on_change = [this] { Invalidate(); };
+    axis_.on_change = [this] { UpdatePitchRange(); };
 }
 
 PhraseEditorElement2::~PhraseEditorElement2() = default;
@@ -199,7 +199,6 @@ void PhraseEditorElement2::SetTickRange(int start, int end)
 {
     axis_.SetRange({start, end});
     FitZoom();
-    UpdatePitchRange();
 }
 
 int PhraseEditorElement2::FitZoomToWidth(float width)

@@ -68,7 +68,7 @@ public:
     int GetEffectiveSnap() const; // 1 while Shift is held
 
     // Time. The editor sets the origin of its axis whenever it is moved. Who replaces the axis's `on_change`
-    // invalidates the editor there.
+    // calls UpdatePitchRange there.
 
     TickAxis& Axis() { return axis_; }
     const TickAxis& Axis() const { return axis_; }
@@ -93,7 +93,7 @@ public:
     void SetRowHeightLimits(int smallest, int largest);
     void SetRowsHeight(float height); // with the border; 0 = that of the frame
 
-    int UpdatePitchRange(); // fits the rows to the notes, but not during a press. Gives the bottom pitch
+    int UpdatePitchRange(); // fits the rows to the notes, unless the axis is held. Gives the bottom pitch
     void ComputeRowHeight(float wanted_height);
 
     // After these two the rows stay where they are put, until ResetVerticalView.
@@ -187,7 +187,6 @@ private:
     PRect RubberBandRect() const;
     std::optional<RubberBand> rubber_band_;
     scroll_momentum momentum_;
-    bool is_pressed_ = false;
     bool shows_resize_cursor_ = false;
 };
 

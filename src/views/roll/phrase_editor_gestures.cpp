@@ -59,16 +59,8 @@ class PhraseEditorElement2::Press {
 public:
     Press(PhraseEditorElement2& editor, const MouseEvent& press)
         : editor_(editor), window_(*editor.Window()), context_(*editor.context_), press_(press),
-          hold_(std::in_place, editor.axis_)
+          hold_(editor.axis_)
     {
-        editor_.is_pressed_ = true;
-    }
-
-    ~Press()
-    {
-        hold_.reset();
-        editor_.is_pressed_ = false;
-        editor_.UpdatePitchRange();
     }
 
     void OnNote(const NoteHit& hit)
@@ -121,12 +113,15 @@ private:
     // Over when another thread has changed the phrase meanwhile.
     Click ClickNote(int index, Selecting how)
     {
-        const uint32_t edits = editor_.state_->edit_count;
+        const std::shared_ptr<const PhraseState> before = editor_.state_;
         context_.SelectNotes({&index, 1}, how);
         context_.OnNoteClicked(index, Holds(ModifierKey::shift) ? NoteClick::whole_chord : NoteClick::plain);
         TakeState();
         NotifySelection();
-        return editor_.state_->edit_count == edits ? Click::goes_on : Click::over;
+        const PhraseState* now = editor_.state_.get();
+        const bool is_same =
+            now && now->edit_count == before->edit_count && index < now->notes->events.Count();
+        return is_same ? Click::goes_on : Click::over;
     }
 
     Click Select(int index)
@@ -252,34 +247,22 @@ private:
 
     // The rubber band
 
-    // False when the button is released first.
-    bool WaitForSidewaysMove()
-    {
-        constexpr int64_t pause_us = 4000;
-        const UIWindowBase::TrackingGuard tracking(window_);
-        while (window_.GetMouseState().at.x == press_.at.x) {
-            if (window_.GetMouseState().buttons == 0 || !window_.Wait(pause_us))
-                return false;
-        }
-        return true;
-    }
-
+    // What the band touches.
     struct Area {
-        int from = 0;
-        int to = -1;
+        int from;
+        int to;
         PitchRange pitches;
 
         bool operator==(const Area&) const = default;
     };
 
-    Area StretchRubberBand(PPoint pointer)
+    Area StretchRubberBand(double anchor_tick, PPoint pointer)
     {
         const PRect before = editor_.RubberBandRect();
         const PRect inner = editor_.InnerFrame();
-        RubberBand& band = *editor_.rubber_band_;
-        const auto anchor_x = static_cast<float>(editor_.axis_.XAtTick(band.anchor_tick));
-        band.corner = {away_from(anchor_x, pointer.x),
-            std::max(std::min(away_from(band.anchor_y, pointer.y), inner.bottom - 1), inner.top)};
+        const float x = away_from(static_cast<float>(editor_.axis_.XAtTick(anchor_tick)), pointer.x);
+        const float y = std::max(std::min(away_from(press_.at.y, pointer.y), inner.bottom - 1), inner.top);
+        editor_.rubber_band_ = {anchor_tick, press_.at.y, {x, y}};
 
         const PRect rect = editor_.RubberBandRect();
         if (rect != before)
@@ -288,29 +271,31 @@ private:
             {editor_.rows_.PitchAt(rect.bottom), editor_.rows_.PitchAt(rect.top)}};
     }
 
-    // False when there was no band, or the window closed under it.
+    // The band appears with the first sideways move. False when there was none, or the window closed.
     bool TrackRubberBand()
     {
-        if (!WaitForSidewaysMove())
-            return false;
-        const ScrollEdges edges = {editor_.KeyboardArea().right, editor_.frame.right - ScrollEdges::band};
-        editor_.rubber_band_ = {editor_.axis_.ExactTickAtX(press_.at.x), press_.at.y, press_.at};
-        Area area;
+        const ScrollEdges edges = {
+            editor_.KeyboardArea().right, std::max(editor_.frame.right - ScrollEdges::band, press_.at.x)};
+        const double anchor_tick = editor_.axis_.ExactTickAtX(press_.at.x);
+        std::optional<Area> area;
         const bool is_released = track_with_edge_scroll(window_, editor_.axis_, edges, [&](PPoint pointer) {
-            if (const Area before = std::exchange(area, StretchRubberBand(pointer)); area == before)
+            if (!area && pointer.x == press_.at.x)
                 return;
-            context_.SelectArea({area.from, area.to}, area.pitches.lowest, area.pitches.highest);
+            const Area touched = StretchRubberBand(anchor_tick, pointer);
+            if (std::exchange(area, touched) == touched)
+                return;
+            context_.SelectArea({touched.from, touched.to}, touched.pitches.lowest, touched.pitches.highest);
             TakeState();
         });
         editor_.rubber_band_.reset();
-        return is_released;
+        return is_released && area;
     }
 
     PhraseEditorElement2& editor_;
     UIWindowBase& window_;
     QuorvaneContext& context_;
     const MouseEvent press_;
-    std::optional<TickAxis::Hold> hold_;
+    const TickAxis::Hold hold_;
 };
 
 PRect PhraseEditorElement2::RubberBandRect() const
@@ -406,7 +391,7 @@ void PhraseEditorElement2::MouseOver(PPoint at, Hover hover, PMessage* drag)
 {
     if (drag && hover == Hover::left)
         EndDropPreview();
-    if (is_pressed_)
+    if (axis_.IsHeld())
         return;
     const bool may_resize = !drag && hover != Hover::left && EditsNotes();
     const std::optional<NoteHit> hit = may_resize ? HitOwnNote(at) : std::nullopt;

@@ -65,9 +65,12 @@ private:
         Fill(FillMode::blend, color, strip.InsetBy(1, 0));
     }
 
+    // Its edge tells it from the rows of a chord, which may have the same tint.
     void PaintRubberBand() const
     {
-        Fill(FillMode::blend, theme_color(UIColor::rubber_band), editor_.RubberBandRect());
+        const uint32_t color = theme_color(UIColor::rubber_band);
+        Fill(FillMode::blend, color, editor_.RubberBandRect());
+        buffer_draw_frame(buffer_, FillMode::blend, with_alpha(color, 0xA0), editor_.RubberBandRect());
     }
 
     void PaintWaveforms() const

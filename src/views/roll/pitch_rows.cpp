@@ -79,7 +79,6 @@ void PitchRows::FitWithHeight(double wanted_height, float room)
         return;
     }
     height_ = std::min<double>(possible_height(wanted_height), std::max(largest_height, 1));
-    
 
     // On each side. Negative when the rows are too high for the room: then the middle ones are shown.
     const double spare_pixels = std::floor((room - wanted_.Count() * height_) / 2);

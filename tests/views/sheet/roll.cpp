@@ -43,6 +43,23 @@ void show_music(TestWindow&, UIElement& page)
 }
 const SheetSection music("roll", 900, 800, show_music);
 
+// The button is still down.
+void show_drag(TestWindow& test, UIElement& page, bool of_note)
+{
+    QuorvaneContext& context = add_sheet_phrase(page, SheetMusic::melody, 2);
+    const Editor& editor = add_editor(page, context);
+    test.Settle();
+    const PRect note = editor.GetNoteRect(2);
+    const PPoint start = {note.left + 4, of_note ? note.top + 4 : note.top - 45};
+    test.Press(start);
+    test.Move({start.x + 170, start.y + 70});
+    test.Advance(300'000);
+}
+const SheetSection move(
+    "roll_move", 600, 360, [](TestWindow& test, UIElement& page) { show_drag(test, page, true); });
+const SheetSection band(
+    "roll_band", 600, 360, [](TestWindow& test, UIElement& page) { show_drag(test, page, false); });
+
 void show_heights(TestWindow& test, UIElement& page)
 {
     QuorvaneContext& context = add_sheet_phrase(page, SheetMusic::melody, 2);

@@ -72,7 +72,8 @@ void KeyboardColumn::DrawKey(PBufferWindow& buffer, int pitch, const PRect& key)
         DrawName(buffer, pitch, key, *font);
 }
 
-void KeyboardColumn::DrawDegree(const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const
+void KeyboardColumn::DrawDegree(
+    const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const
 {
     const Scale::SpelledPitch spelled = scale.SpellPitch(pitch);
     if (spelled.degree < 0)
@@ -88,11 +89,13 @@ void KeyboardColumn::DrawDegree(const PBufferWindow& buffer, int pitch, const PR
         height--;
     if (const PFont* fitted = fonts.Bold(height)) {
         const float left = box.left + centred_in(box.Width(), width_of(text, *fitted));
-        PFontEngine::Instance().DrawText(buffer, text, *fitted, degree_text, static_cast<int>(left), label_top(*fitted, box));
+        PFontEngine::Instance().DrawText(
+            buffer, text, *fitted, degree_text, static_cast<int>(left), label_top(*fitted, box));
     }
 }
 
-void KeyboardColumn::DrawName(const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const
+void KeyboardColumn::DrawName(
+    const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const
 {
     const PString name = note_name_with_octave(pitch, &scale);
     const auto left = static_cast<int>(key.right - 2 - width_of(name, font));

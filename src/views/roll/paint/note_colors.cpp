@@ -82,7 +82,8 @@ uint32_t base_color(PhraseEditorType type, const PhraseEditorSwitches& switches,
 uint32_t outline_alpha(double row_height)
 {
     constexpr uint32_t from_3_pixels_on[] = {0x60, 0x40, 0x20, 0x10};
-    return row_height >= 3 && row_height <= 6 ? from_3_pixels_on[static_cast<int>(row_height) - 3] : usual_outline_alpha;
+    return row_height >= 3 && row_height <= 6 ? from_3_pixels_on[static_cast<int>(row_height) - 3]
+                                              : usual_outline_alpha;
 }
 
 uint32_t selected_label_color(uint32_t selection)
@@ -101,7 +102,8 @@ uint32_t shade_note_color(uint32_t color, float intensity)
 NotePalette::NotePalette(
     PhraseEditorType type, const PhraseEditorSwitches& switches, NoteColorMode mode, double row_height)
     : switches_(switches), mode_(mode), shows_working_notes_(shows_working_notes(type)),
-      has_light_ground_(is_light_color(theme_color(UIColor::workspace))), outline_alpha_(outline_alpha(row_height)), selection_(theme_color(UIColor::selected_note)),
+      has_light_ground_(is_light_color(theme_color(UIColor::workspace))),
+      outline_alpha_(outline_alpha(row_height)), selection_(theme_color(UIColor::selected_note)),
       label_(theme_color(UIColor::note_label)), selected_label_(selected_label_color(selection_))
 {
     static_assert(first_chord_tone + std::size(chord_tone_colors) == role_count);
@@ -154,6 +156,8 @@ NoteColors NotePalette::GetNoteColor(const ShownPhrase& phrase, const PhraseNote
     if (is_selected)
         fill = selection_ >> 24 == 255 ? selection_ : blend_color(fill, selection_);
     auto darkened = [&](uint32_t alpha) { return blend_color(black, with_alpha(fill, alpha)); };
-    return {.fill = fill, .outline = darkened(outline_alpha_), .label = is_selected ? selected_label_ : label_,
+    return {.fill = fill,
+        .outline = darkened(outline_alpha_),
+        .label = is_selected ? selected_label_ : label_,
         .sliver = has_light_ground_ ? darkened(usual_outline_alpha) : fill};
 }

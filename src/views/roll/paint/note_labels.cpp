@@ -26,12 +26,13 @@ NoteLabel note_label(const PhraseNoteEvent& note, NoteLabelMode mode, const Scal
     if (mode == NoteLabelMode::none)
         return {};
     const PString name = note_name_with_octave(note.note, &scale);
+    const bool is_absolute = note.flags & note_absolute;
     PString text = name;
     if (mode != NoteLabelMode::note_name)
         text = mode == NoteLabelMode::pitch_reference ? note.PitchText(scale) : role_text(note, scale);
-    if (text == name)
-        return {name, note_name(note.note, &scale)};
-    return {note.flags & note_absolute ? text : PString::Format("%s ▸%s", text.CStr(), name.CStr()), text};
+    if (text == name || (mode == NoteLabelMode::pitch_reference && is_absolute))
+        return {text, note_name(note.note, &scale)};
+    return {is_absolute ? text : PString::Format("%s ▸%s", text.CStr(), name.CStr()), text};
 }
 
 NoteLabels::NoteLabels(NoteLabelMode mode, const Scale& scale, LabelFonts& fonts)
