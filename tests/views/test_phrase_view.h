@@ -3,6 +3,7 @@
 #include "tests/context/test_context.h"
 #include "tests/test_window.h"
 #include "ui/desktop/input/keyboard.h"
+#include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/panels/background.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 #include "ui/widgets/widget_helpers.h"
@@ -88,4 +89,16 @@ private:
 constexpr PPoint moved(PPoint at, float right, float down = 0)
 {
     return {at.x + right, at.y + down};
+}
+
+// Paints the tree as the window does.
+inline void paint_tree(UIElement& element, PBufferWindow buffer)
+{
+    buffer.clip = buffer.clip.Intersection(element.frame);
+    if (!buffer.clip.HasArea() || !element.IsVisible())
+        return;
+    if (element.HasFlag(element_flag::draws))
+        element.Draw(buffer);
+    for (UIElement* child : element.Children())
+        paint_tree(*child, buffer);
 }

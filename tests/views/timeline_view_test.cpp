@@ -1,7 +1,6 @@
 // The whole view: what its three parts must agree on, and what may happen in the middle of their drags.
 
 #include "tests/views/test_phrase_view.h"
-#include "ui/paint/pixel_buffer.h"
 
 #include <gtest/gtest.h>
 
@@ -25,18 +24,6 @@ struct TimelineView : testing::Test, TestPhraseView {
 
     PPoint OnBar(float x) const { return {x, bar->frame.top + 5}; }
 };
-
-// Paints the tree as the window does.
-void paint(UIElement& element, PBufferWindow buffer)
-{
-    buffer.clip = buffer.clip.Intersection(element.frame);
-    if (!buffer.clip.HasArea() || !element.IsVisible())
-        return;
-    if (element.HasFlag(element_flag::draws))
-        element.Draw(buffer);
-    for (UIElement* child : element.Children())
-        paint(*child, buffer);
-}
 
 } // namespace
 
@@ -95,7 +82,7 @@ TEST_F(TimelineView, RandomStripsGiveTheSamePicture)
             for (float top = 0, bottom = 0; top < 300; top = bottom) {
                 bottom = top + up_to(90);
                 buffer.clip = buffer.Area().Intersection({left, top, right, bottom});
-                paint(test.Root(), buffer);
+                paint_tree(test.Root(), buffer);
             }
         }
         const std::vector<uint32_t> whole = Picture();
