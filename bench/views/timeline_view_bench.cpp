@@ -83,7 +83,8 @@ void TimelineCursorStep(benchmark::State& timer)
     int tick = 0;
     for (auto _ : timer) {
         shown.Ruler().SetCursorPosition(tick = (tick + 40) % 20'000);
-        shown.Paint({shown.X(tick) - 8, shown.Ruler().frame.top, shown.X(tick) + 7, shown.view->frame.bottom});
+        shown.Paint(
+            {shown.X(tick) - 8, shown.Ruler().frame.top, shown.X(tick) + 7, shown.view->frame.bottom});
     }
 }
 BENCHMARK(TimelineCursorStep)->Unit(benchmark::kMillisecond);

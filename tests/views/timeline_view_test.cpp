@@ -176,7 +176,7 @@ TEST_F(TimelineView, TheMarginsElementsGetTheirPlacesAndPresses)
     view->SetCorner(make("corner "));
     view->SetLeftColumn(make("column "));
     test.Settle();
-    for (const PPoint at : {PPoint{63, Ruler().frame.top}, {64, 30}, {63, Ruler().frame.bottom}, {64, 200}})
+    for (const PPoint at : {PPoint{63, Ruler().frame.top}, {64, 35}, {63, Ruler().frame.bottom}, {64, 200}})
         test.Click(at);
     view->SetLeftColumn(nullptr);
     test.Click({10, 200});
@@ -193,8 +193,8 @@ TEST_F(TimelineView, SurvivesWithoutRoomOrLength)
                 Show(zoom, 1e12);
                 test.Drag({75, 5}, {500, 5});
                 test.Click({85, 5}, pointer_left, ModifierKey::alt);
-                test.Drag({80, 22}, {-50, 22}, ModifierKey::ctrl);
-                test.Drag({71, 44}, {2000, 44});
+                test.Drag({80, 28}, {-50, 28}, ModifierKey::ctrl);
+                test.Drag({71, 48}, {2000, 48});
                 test.Window().DismissTopLayer();
                 EXPECT_LE(Axis().Offset(), Axis().LastOffset());
             }

@@ -91,17 +91,18 @@ void UIChordBoxQV::UpdateSelector()
     selector_->SetChord(*state.chords->GetChord(index_));
 }
 
-// Between the chord's edges. It scrolls out of sight with the left one, but no further than that takes.
+// Between the chord's edges. While the chord scrolls out to the left its name stays in sight, until the right
+// edge pushes it out too.
 void UIChordBoxQV::PlaceSelector()
 {
-    const TickAxis& axis = track_.Axis();
     selector_->UpdatePreferredSize();
-    const float name_width = selector_->preferred_width;
-    const auto left = static_cast<float>(
-        std::clamp<double>(axis.XAtTick(ticks_.start) + edge_width, frame.left - name_width, frame.right));
-    const auto right =
-        static_cast<float>(std::clamp<double>(axis.XAtTick(ticks_.end) - edge_width, left, frame.right));
-    selector_->frame = {left, frame.top, right, frame.bottom};
+    const double first = track_.Axis().XAtTick(ticks_.start) + edge_width;
+    const double last = track_.Axis().XAtTick(ticks_.end) - edge_width;
+    const double staying = std::min<double>(frame.left + edge_width, last - selector_->preferred_width);
+
+    const double left = std::min<double>(std::max(first, staying), frame.right);
+    const double right = std::clamp<double>(last, left, frame.right);
+    selector_->frame = {static_cast<float>(left), frame.top, static_cast<float>(right), frame.bottom};
 }
 
 bool UIChordBoxQV::IsInUse() const

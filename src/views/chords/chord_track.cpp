@@ -123,20 +123,15 @@ void UIChordsHeaderQV::ResizeTo(float width, float height, Redraw redraw)
     row_->frame = {std::min(frame.left + label_width_, frame.right), frame.top, frame.right, frame.bottom};
 }
 
-float UIChordsHeaderQV::RowHeight() const
-{
-    const std::shared_ptr<PFont> font = PFontEngine::Instance().GetSystemFont();
-    return static_cast<float>(font->ascent + font->descent + font->gap);
-}
-
 void UIChordsHeaderQV::UpdatePreferredSize()
 {
-    set_measured_size(*this, label_width_, RowHeight());
+    set_measured_size(*this, label_width_, PFontEngine::Instance().GetLineHeight());
 }
 
 void UIChordsHeaderQV::RefreshMetrics()
 {
     // A longer word than the caption, which leaves room behind that.
-    label_font_ = PFontEngine::Instance().GetFontToFit("VARIATION:", label_width_, RowHeight());
+    PFontEngine& fonts = PFontEngine::Instance();
+    label_font_ = fonts.GetFontToFit("VARIATION:", label_width_, fonts.GetLineHeight());
     UIElement::RefreshMetrics();
 }

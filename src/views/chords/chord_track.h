@@ -36,7 +36,6 @@ private:
 
     std::vector<int> ChordsInSight() const;
     void DeleteBoxesOfLostChords();
-    float RowHeight() const;
 
     QuorvaneContext& context_;
     TickAxis& axis_;

@@ -19,6 +19,7 @@ public:
     int BeatLength() const { return beat_length_; } // in ticks
     int BeatAt(int tick) const;
     bool BeginsBar(int beat) const { return beat % beats_per_bar_ == 0; }
+    bool HasLabel(int beat) const { return label_step_ > 0 && beat % label_step_ == 0; }
 
     // Beats from one to the next; both count from beat 0.
     int LineStep() const { return line_step_; }

@@ -50,12 +50,14 @@ PRect UITimeline::PaintedRect() const
     return {frame.left + left_margin_, frame.top, frame.right, frame.bottom};
 }
 
+// The upper half, or more where the labels are larger.
 PRect UITimeline::LoopRect() const
 {
     if (!loop_range_ || !features_.loop_range)
         return {};
+    const float height = std::max(std::floor(frame.Height() / 2) + 1, static_cast<float>(font_->ascent + 3));
     const PRect bar = {XNearFrame(axis_.Clamped(loop_range_->start)), frame.top,
-        XNearFrame(axis_.Clamped(loop_range_->end)), frame.top + std::floor(frame.Height() / 2) + 1};
+        XNearFrame(axis_.Clamped(loop_range_->end)), frame.top + height};
     return bar.Intersection(PaintedRect());
 }
 

@@ -46,12 +46,16 @@ void UITimeline::Draw(PBufferWindow& buffer)
         DrawCursor(buffer);
 }
 
+// The line of a bar without a label stays below the labels, which may reach over it.
 void UITimeline::DrawLines(const PBufferWindow& buffer, const BeatMarks& marks, uint32_t color) const
 {
-    const float bar_top = frame.top + 4;
+    const float labelled_bar_top = frame.top + 4;
+    const float bar_top = frame.top + std::floor(frame.Height() / 2) + 1;
     const float beat_top = frame.bottom - std::floor(frame.Height() / 4);
     for_each_beat(axis_, marks, marks.LineStep(), buffer.clip, [&](int beat, float x) {
-        const float top = marks.BeginsBar(beat) ? bar_top : beat_top;
+        const float top = !marks.BeginsBar(beat) ? beat_top
+            : marks.HasLabel(beat)               ? labelled_bar_top
+                                                 : bar_top;
         buffer_fill_rect(buffer, FillMode::copy, color, {x, top, x + 1, frame.bottom});
     });
 }

@@ -136,14 +136,22 @@ TEST_F(ChordTrack, APopUpLastsAsLongAsItsChord)
 TEST_F(ChordTrack, NothingIsSeenOrPressedUnderTheCaption)
 {
     const PPoint under_caption = {68, InChords(0).y};
-    Show(256, 1029); // the boundary and F's name lie there
+    Show(256, 1029); // the boundary lies there
     EXPECT_EQ(Pixel(under_caption), theme_color(UIColor::window_background));
     EXPECT_EQ(Box(0), nullptr);
     test.Click(under_caption, pointer_left, alt);
-    Show(256, 1037);
+    Show(512, 3040); // and now F's name
+    ASSERT_LT(Box(1)->Selector().frame.left, under_caption.x);
     test.Click(under_caption);
     EXPECT_EQ(phrase.Chords(), first_chords);
     EXPECT_TRUE(test.Window().Layers().empty());
+}
+
+TEST_F(ChordTrack, TheNameOfALongChordStaysInSight)
+{
+    Show(256, 600);
+    EXPECT_EQ(Box(0)->Selector().frame.left, 70 + 8);
+    EXPECT_EQ(Box(1)->Selector().frame.left, X(1024) + 8);
 }
 
 TEST_F(ChordTrack, BoxesAreFewAndAreUsedAgain)

@@ -107,7 +107,7 @@ TEST_F(Timeline, CtrlDragsEditTheLoop)
 TEST_F(Timeline, ALoopDragScrollsWhileThePointerRestsAtTheEdge)
 {
     test.Press(Upper(256), pointer_left, ctrl);
-    test.Move({988, 20});
+    test.Move({988, 28});
     test.Advance(100 * ms);
     EXPECT_EQ(Axis().Offset(), 100);
     EXPECT_EQ(Loop(), "256-1024");

@@ -1,7 +1,7 @@
+#include "views/ruler/timeline.h"
 #include "tests/views/sheet/music.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 #include "views/roll/phrase_editor.h"
-#include "views/ruler/timeline.h"
 #include "views/timeline_view.h"
 
 namespace {
@@ -41,8 +41,8 @@ void show_zooms(TestWindow& test, UIElement& page)
         double zoom;
         int first_bar;
     };
-    constexpr Row rows[] = {{{4, 4}, 1, 0}, {{4, 4}, 3, 0}, {{2, 4}, 6, 0}, {{4, 4}, 16, 0}, {{3, 4}, 26, 110},
-        {{6, 8}, 70, 1}, {{7, 16}, 800, 2}};
+    constexpr Row rows[] = {{{4, 4}, 1.3, 0}, {{4, 4}, 3, 0}, {{2, 4}, 6, 0}, {{4, 4}, 16, 0},
+        {{3, 4}, 26, 110}, {{6, 8}, 70, 1}, {{7, 16}, 800, 2}};
 
     QuorvaneContext& context = add_sheet_phrase(page, SheetMusic::chords, 64);
     context.SetPhraseLength(600);
