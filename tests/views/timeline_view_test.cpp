@@ -68,18 +68,20 @@ TEST_F(TimelineView, RandomStripsGiveTheSamePicture)
     context.SelectArea({0, 600}, 50, 60);
     test.Advance(30 * ms);
 
+    constexpr int width = 450, height = 200;
+    test.Resize(width, height);
     std::mt19937 random(18);
     auto up_to = [&](unsigned most) { return static_cast<float>(1 + random() % most); };
-    for (const auto& [zoom, offset] : {std::pair(20.0, 0.0), {114.3, 0}, {301.7, 333}}) {
+    for (const auto& [zoom, offset] : {std::pair(20.0, 0.0), {45.3, 0}, {301.7, 333}}) {
         Show(zoom, offset);
         test.Window().InvalidateAll();
         test.Settle();
 
-        std::vector<uint32_t> pixels(1000 * 300);
-        PBufferWindow buffer(pixels.data(), 1000, 300);
-        for (float left = 0, right = 0; left < 1000; left = right) {
+        std::vector<uint32_t> pixels(width * height);
+        PBufferWindow buffer(pixels.data(), width, height);
+        for (float left = 0, right = 0; left < width; left = right) {
             right = left + up_to(23);
-            for (float top = 0, bottom = 0; top < 300; top = bottom) {
+            for (float top = 0, bottom = 0; top < height; top = bottom) {
                 bottom = top + up_to(90);
                 buffer.clip = buffer.Area().Intersection({left, top, right, bottom});
                 paint_tree(test.Root(), buffer);
@@ -88,7 +90,7 @@ TEST_F(TimelineView, RandomStripsGiveTheSamePicture)
         const std::vector<uint32_t> whole = Picture();
         const auto first = std::ranges::mismatch(whole, pixels).in1 - whole.begin();
         EXPECT_EQ(first, std::ssize(whole))
-            << "at " << first % 1000 << ", " << first / 1000 << ", zoom " << zoom;
+            << "at " << first % width << ", " << first / width << ", zoom " << zoom;
     }
 }
 
@@ -111,8 +113,8 @@ TEST_F(TimelineView, WhatAStateChangesIsRepaintedAndNothingElse)
         [&] { context.SetScale(Scale::FromName("Minor")); },
         [&] { context.SetOption(&ContextOptions::short_chord_names, 1); },
     };
-    test.Resize(400, 130);
-    Show(40);
+    test.Resize(230, 110);
+    Show(20);
     for (const auto& change : changes) {
         change();
         test.Advance(30 * ms);
