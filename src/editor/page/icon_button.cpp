@@ -15,6 +15,7 @@ IconButton::IconButton(const Look& look, Acts acts, std::function<void(IconButto
         .off_color = look.color,
         .on_color = look.lit_color});
     SetRoundedLook({.hover_background = UIColor::icon_hover, .radius = static_cast<uint32_t>(side / 2)});
+    on.background = UIColor::icon_hover; // a coloured icon hardly changes when it is lit
     AddSizeRule(side, size_rule::fixed_width);
     AddSizeRule(side, size_rule::fixed_height);
 

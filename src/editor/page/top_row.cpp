@@ -26,6 +26,12 @@ uint32_t fully_saturated(uint32_t color)
     return hsv_to_rgb(hsv);
 }
 
+// What can be read on a button, faded towards the theme's ground.
+uint32_t inactive_grey()
+{
+    return blend_color(theme_color(UIColor::button | 0xC00), color_for_theme(0x60000000, 0xA0FFFFFF));
+}
+
 double as_one_number(TimeSignature signature)
 {
     return signature.numerator * 256 + signature.denominator;
@@ -261,7 +267,6 @@ void TopRow::AddHistoryButton(
         calls_.Call(call);
         pressed.LightFor(light_us);
     });
-    button.disabled_icon = get_svg_icon(
-        icon, blend_color(theme_color(UIColor::button | 0xC00), 0x60000000), button.off.icon->width);
+    button.disabled_icon = get_svg_icon(icon, inactive_grey(), button.off.icon->width);
     calls_.AddDisplay(button, [&button, can](const PhraseState& state) { button.SetEnabled(state.*can); });
 }
