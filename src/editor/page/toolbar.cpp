@@ -86,6 +86,7 @@ private:
 Toolbar::Toolbar(PageCalls& calls) : FlowRow("toolbar"), calls_(calls)
 {
     spacing = 2;
+    padding.bottom = 2;
     AddCaption(snap);
     AddChooser("Snap division", &O::snap, note_values_and({"Off", 1}),
         "Snap setting in the editor.\nHold down Shift during moving notes to disable snap.");

@@ -3,6 +3,7 @@
 #include "editor/page/page_calls.h"
 #include "framework/library/generic_presets.h"
 #include "tests/editor/page/test_page.h"
+#include "tests/editor/test_editor.h"
 #include "ui/controls/fields/signature_field.h"
 #include "ui/controls/fields/tempo_field.h"
 #include "ui/controls/fields/value_selector.h"
@@ -124,7 +125,30 @@ TEST_F(MainPageTest, ControlsFollowTheContext)
     EXPECT_EQ(Text("Tempo"), "141.00 BPM");
 }
 
-TEST_F(MainPageTest, AStateThatChangesNothingIsNotPainted)
+TEST_F(MainPageTest, ShowsALoadedStateAlsoInAnOpenPopUp)
+{
+    OpenWithMelody();
+    PBuffer project;
+    context->Serialize(project);
+    context->SetTempo(80);
+    context->SetTimeSignature({7, 8});
+    context->SetPhraseLength(40);
+    context->SetScale(Scale::FromName("Minor"));
+    test.Click(At("Display options"));
+    EXPECT_EQ(Label("Length"), "40/8");
+
+    project.SetPosition(0);
+    ASSERT_EQ(context->Unserialize(project), 0);
+    context->SetOption(&O::dropped_bars, 1);
+    EXPECT_EQ(Text("Tempo"), "120.00 BPM");
+    EXPECT_EQ(Label("Length"), "8/4");
+    EXPECT_EQ(Find<UISignatureController>("Time signature").signature, (TimeSignature{4, 4}));
+    EXPECT_EQ(Find<UIScaleController2>("Scale").NameLabel(), "Major");
+    EXPECT_EQ(Text("Limit dropped MIDI"), "1 Bar");
+    EXPECT_TRUE(ShowsWholePhrase());
+}
+
+TEST_F(MainPageTest, PaintsOnlyWhatAStateChanges)
 {
     OpenWithMelody();
     test.TakeDamage();
@@ -135,6 +159,11 @@ TEST_F(MainPageTest, AStateThatChangesNothingIsNotPainted)
     const PRect damage = test.TakeDamage();
     EXPECT_TRUE(damage.Contains(At("Loop")));
     EXPECT_FALSE(damage.Contains(At("Undo")));
+
+    context->AdjustVelocities(-5); // it enables "Undo"
+    test.TakeDamage();
+    context->AdjustVelocities(-5);
+    EXPECT_GE(test.TakeDamage().top, Find("toolbar").frame.bottom);
 }
 
 TEST_F(MainPageTest, PreviewIsLitWhileItPlays)
@@ -388,7 +417,30 @@ TEST_F(MainPageTest, ScrollsOnlyWhenItIsHigherThanItsRoom)
     test.Root().RequestLayout();
     EXPECT_EQ(Find("midieditor").frame, scrolled);
 
+    test.Wheel(At("Display options"), 1);
+    test.Advance(100 * ms);
+    EXPECT_GT(Find("midieditor").frame.top, scrolled.top) << "the wheel finds its way out of the phrase view";
+
     test.Resize(1000, 600);
     EXPECT_TRUE(bar.IsCollapsed());
     EXPECT_EQ(Find("midieditor").frame, roomy);
+}
+
+TEST(MainPageInTheEditor, LeavesTheNotesRoomAndTakesTheEditorsSettings)
+{
+    EditorRig rig;
+    rig.Stored().AddInt32("overlap", 1);
+    rig.Stored().AddInt32("noteheight2", 6);
+    rig.phrase.Drop(1024, "60@0+256 62@256+256");
+    rig.Start();
+    UIWindowBase& window = rig.test->Window();
+    PhraseEditorElement2& notes = rig.editor->Page().PhraseEditor();
+    EXPECT_EQ(notes.GetOverlapMode(), OverlapMode::parallel);
+    EXPECT_EQ(notes.Rows().Height(), 6);
+
+    for (const char* tab : {"Timing", "Accents", "Chords", "Shape", "Rhythm"}) {
+        rig.test->Click(middle_of(find_shown(window, tab).frame));
+        EXPECT_GE(notes.frame.Height(), 140) << tab;
+        EXPECT_LE(find_shown(window, "scrollg").frame.bottom, 600) << tab;
+    }
 }

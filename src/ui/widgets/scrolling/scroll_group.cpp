@@ -340,6 +340,8 @@ void UIScrollGroup::MouseWheel(const WheelEvent& wheel)
 {
     if (Has(scroll_group_flag::takes_wheel))
         vertical_bar_->MouseWheel(wheel);
+    else
+        UIElement::MouseWheel(wheel);
 }
 
 void UIScrollGroup::MouseDown(const MouseEvent& event)
