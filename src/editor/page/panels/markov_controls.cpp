@@ -1,9 +1,11 @@
 #include "editor/page/panels/markov_controls.h"
 
 #include "editor/page/page_calls.h"
+#include "editor/page/rows/flow_row.h"
 #include "transforms/markov/markov_specs.h"
 #include "transforms/markov/markov_state.h"
 #include "ui/controls/builders/spec_controls.h"
+#include "ui/widgets/choices/menu_field.h"
 
 namespace {
 
@@ -23,6 +25,28 @@ UIElement& name_control(UIElement& captioned, const UIspec& spec)
     UIElement& control = *captioned.ChildAt(0);
     control.SetName(caption.substr(0, caption.find(':')));
     return control;
+}
+
+// The pop-up keeps its size, so its fields have room for the longest choice from the start.
+void widen_menu_fields(UIElement& column)
+{
+    PFontEngine& fonts = PFontEngine::Instance();
+    std::vector<UIMenuField*> fields;
+    int longest = 0;
+    for (UIElement* captioned : column.Children()) {
+        auto* field = dynamic_cast<UIMenuField*>(captioned->ChildAt(0));
+        if (!field)
+            continue;
+        fields.push_back(field);
+        for (const UIMenuItem* item : field->GetMenu().items)
+            longest = std::max(longest, fonts.GetTextSize(item->label).width);
+    }
+    const float margins_and_arrow = fonts.ScaledFontSize(2.5f);
+    for (UIMenuField* field : fields) {
+        field->behaviour |= button_behaviour::box_fills_width;
+        field->AddSizeRule(static_cast<float>(longest) + margins_and_arrow, size_rule::preferred_width);
+        field->AddSizeRule(margins_and_arrow, size_rule::min_width);
+    }
 }
 
 }
@@ -70,11 +94,12 @@ std::unique_ptr<UIElement> MarkovControls::BuildMarkovSettings()
 {
     using namespace markov_specs;
     auto column = std::make_unique<UIElement>(LayoutKind::vertical);
-    column->spacing = 2;
+    column->spacing = FlowRow::line_gap;
     column->AddChildren(Build(scale_option, &M::scale_option),
         Build(chord_notes_option, &M::chord_notes_option), Build(longest_chain, &M::longest_chain),
         Build(biggest_leap, &M::biggest_leap), Build(allowed_repetitions, &M::allowed_repetitions),
         Build(structure_text, &M::structure_text), Build(velocity_equalization, &M::velocity_equalization));
+    widen_menu_fields(*column);
     popup_content_ = column.get();
     return column;
 }

@@ -1,7 +1,7 @@
 #include "editor/page/panels/operation_panels.h"
 
 #include "editor/page/panels/markov_controls.h"
-#include "ui/widgets/buttons/button.h"
+#include "editor/page/rows/cell_builder.h"
 #include "ui/widgets/pages/selector_group.h"
 #include "ui/widgets/panels/border.h"
 
@@ -44,7 +44,7 @@ OperationPanels::~OperationPanels() = default;
 
 std::unique_ptr<UIElement> OperationPanels::MakeOperationTab(int index, const char* name, const char* help)
 {
-    auto tab = std::make_unique<UIButton>(PString::Format("[m]%s[/m]", name));
+    std::unique_ptr<UIButton> tab = make_round_button(PString::Format("[m]%s[/m]", name));
     tab->SetName(name);
     tab->SetText(help);
     tab->behaviour = button_behaviour::toggles | button_behaviour::latches;
@@ -56,9 +56,5 @@ std::unique_ptr<UIElement> OperationPanels::MakeOperationTab(int index, const ch
     tab->ClearSizeRules();
     tab->FixHeightToPreferred();
     tab->size_mode = size_proportional;
-    tab->horizontal_padding = PFontEngine::Instance().ScaledFontSize(1.5f);
-
-    tab->SetRoundedLook({.hover_background = UIColor::icon_hover, .keeps_on_background = true});
-    tab->on.background = UIColor::selection_active;
     return tab;
 }

@@ -11,7 +11,6 @@ using O = ContextOptions;
 
 Row voicing_row(MakeElement more_settings)
 {
-    const char* slider_width = "Min     Density: 100 %      Max";
     return {
         {
             {Button{"Extend voicing", "Extend voicing['down']",
@@ -24,10 +23,8 @@ Row voicing_row(MakeElement more_settings)
             {Button{"Randomize voicing", "['dice'] Randomize voicing",
                 "Create random chord voicing based on 'density' and 'note range'\n(only the unlocked notes)",
                 [](QuorvaneContext& context, Run) { context.Revoice(Voicing::random); }}},
-            {Slider{"voicing density", &O::voicing_density, "Density", "%0F %%", "Min", "Max", slider_width,
-                "This value determines the number of voicing notes to use"}},
-            {Slider{"voicing range", &O::voicing_range, "Note range", "%0F %%", "Min", "Max", slider_width,
-                 "The distance between the lowest and highest allowed chord note."},
+            {Slider{"voicing density", &O::voicing_density, "Density", "%0F %%", "Min", "Max", "Min     Density: 100 %      Max", "This value determines the number of voicing notes to use"}},
+            {Slider{"voicing range", &O::voicing_range, "Note range", "%0F %%", "Min", "Max", "Min     Note range: 100 %      Max", "The distance between the lowest and highest allowed chord note."},
                 Opener{{"More chord settings", std::move(more_settings)}}},
         },
         for_chords};

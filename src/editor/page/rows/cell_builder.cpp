@@ -86,6 +86,17 @@ void show_labels(ChoiceForms& choices)
 
 }
 
+std::unique_ptr<UIButton> make_round_button(std::string_view label)
+{
+    auto button = std::make_unique<UIButton>(label);
+    button->horizontal_padding = fonts().ScaledFontSize(1.5f);
+    const auto label_height = static_cast<float>(PStyledText(label).GetHeight());
+    button->label_y_shift = fonts().GetCentringOffset() - centred_in(fonts().GetLineHeight(), label_height);
+    button->SetRoundedLook({.hover_background = UIColor::icon_hover, .keeps_on_background = true});
+    button->on.background = UIColor::selection_active;
+    return button;
+}
+
 void show_only_when(PageCalls& calls, UIElement& element, Condition condition)
 {
     if (!condition)
@@ -170,13 +181,16 @@ UIElement& CellBuilder::operator()(const Custom& cell)
 UIButton& CellBuilder::MakePanelButton(const char* label)
 {
     constexpr uint32_t radius = 12;
-    UIButton& button = *row_.Add<UIButton>(label);
-    button.horizontal_padding = fonts().ScaledFontSize(1.5f);
-    button.SetRoundedLook({.radius = radius, .keeps_on_background = true});
+    // A faint black or white, whichever can be seen on the window's background
+    constexpr uint32_t under_pointer = UIColor::window_background | 0xD40;
+
+    std::unique_ptr<UIButton> made = make_round_button(label);
+    UIButton& button = *made;
+    button.off.corner = button.on.corner = radius;
     button.off.background = UIColor::icon_hover;
+    button.hover_background = under_pointer;
     button.disabled_background.reset();
-    button.on.background = UIColor::selection_active;
-    button.hover_background = UIColor::selection_active;
+    row_.AddChild(std::move(made));
     return button;
 }
 

@@ -46,5 +46,8 @@ private:
     const float caption_width_;
 };
 
+// A button with round ends and no ground of its own, whose label is on one line with the texts beside it.
+std::unique_ptr<UIButton> make_round_button(std::string_view label);
+
 // Hides the element while the condition doesn't hold.
 void show_only_when(PageCalls& calls, UIElement& element, panel::Condition condition);

@@ -1,0 +1,244 @@
+// How the tabs and their panels behave as a whole: what is shown, where it stands, drags and drops.
+
+#include "tests/editor/page/panels/test_panels.h"
+#include "ui/controls/builders/typed_choice.h"
+#include "ui/controls/fields/compact_choice.h"
+#include "ui/controls/sliders/slider_track.h"
+#include "ui/widgets/buttons/button.h"
+#include "ui/widgets/panels/drop_target.h"
+#include "views/groove/timing_editor.h"
+
+namespace {
+
+constexpr const char* tabs[] = {"Rhythm", "Timing", "Accents", "Chords", "Shape"};
+
+using Panels = PanelsTest;
+
+// What can be seen and has no children.
+void collect_leaves(UIElement& element, std::vector<UIElement*>& leaves)
+{
+    if (element.IsVisible() && element.CountChildren() == 0 && element.HasFlag(element_flag::draws))
+        leaves.push_back(&element);
+    for (UIElement* child : element.Children())
+        collect_leaves(*child, leaves);
+}
+
+// Segments of a bar share an edge, so one pixel doesn't count.
+void expect_side_by_side_within(UIElement& tree, const PRect& bounds)
+{
+    std::vector<UIElement*> leaves;
+    collect_leaves(tree, leaves);
+    for (const UIElement* leaf : leaves) {
+        EXPECT_GE(leaf->frame.left, bounds.left) << leaf->Name().CStr();
+        EXPECT_LE(leaf->frame.right, bounds.right) << leaf->Name().CStr();
+        EXPECT_LE(leaf->frame.bottom, bounds.bottom) << leaf->Name().CStr();
+        for (const UIElement* other : leaves) {
+            EXPECT_FALSE(other != leaf && leaf->frame.InsetBy(1, 1).Intersection(other->frame).HasArea())
+                << leaf->Name().CStr() << " and " << other->Name().CStr();
+        }
+    }
+}
+
+TEST_F(Panels, TheShownTabAloneIsLitAndLookingChangesNothing)
+{
+    const std::string before = StateBytes();
+    for (const char* shown : tabs) {
+        Click(shown);
+        Click(shown);
+        for (const char* tab : tabs)
+            EXPECT_EQ(Find<UIButton>(tab).GetValue(), tab == shown) << shown << ", " << tab;
+        EXPECT_EQ(IsShown("Slice"), shown == tabs[0]);
+        EXPECT_EQ(IsShown("groove"), shown == tabs[1]);
+    }
+    EXPECT_TRUE(StateBytes() == before);
+}
+
+TEST_F(Panels, NothingOverlapsOrSticksOutAtAnyWidth)
+{
+    OnBoth([](QuorvaneContext& each) { each.SetOption(&O::rests_order, 1); });
+    for (int width : {2000, 1000, 730, 500}) {
+        test.Resize(width, 900);
+        for (const char* tab : tabs) {
+            SCOPED_TRACE(std::to_string(width) + " " + tab);
+            DropOnBoth(tab == tabs[3] ? make_chord_pattern() : make_melody());
+            Click(tab);
+            UIElement& panels = Find("operation panels");
+            EXPECT_LE(panels.frame.right, width);
+            expect_side_by_side_within(panels, panels.frame);
+        }
+    }
+}
+
+TEST_F(Panels, PopupsLieInsideTheSmallestWindow)
+{
+    DropOnBoth(make_chord_pattern());
+    const std::pair<const char*, const char*> popups[] = {{"Rhythm", "Algo #1"}, {"Rhythm", "Algo #2"},
+        {"Chords", "More chord settings"}, {"Shape", "More Markov generator settings"},
+        {"Shape", "More pitch offset settings"}};
+    for (const auto& [tab, opener] : popups) {
+        SCOPED_TRACE(opener);
+        test.Resize(500, 900);
+        Click(tab);
+        test.Resize(500, 300);
+        UIButton& button = Find<UIButton>(opener); // it may be scrolled out of sight
+        test.Do([&] {
+            button.MouseDown({middle_of(button.frame), tab == popups[0].first ? pointer_right : pointer_left});
+            button.MouseUp(middle_of(button.frame));
+        });
+        ASSERT_EQ(test.Window().Layers().size(), 1u);
+        UIElement& popup = *test.Window().GetLayer(test.Window().Layers()[0])->root;
+        EXPECT_EQ(popup.frame.Union({0, 0, 500, 300}), PRect(0, 0, 500, 300));
+        expect_side_by_side_within(popup, popup.frame);
+        EXPECT_EQ(button.GetValue(), 0);
+        test.Window().DismissTopLayer();
+    }
+}
+
+TEST_F(Panels, ChoosingMovesNothingIntoAnotherLine)
+{
+    const auto tops = [this] {
+        return std::vector{Find("event length").frame.top, Find("modern event length").frame.top, Find("Slice").frame.top};
+    };
+    for (int width = 500; width < 1100; width += 37) {
+        test.Resize(width, 900);
+        std::set<std::vector<float>> seen;
+        for (int value : {0, 1, 3}) {
+            for (Option option : {Option(&O::rhythm_lengths), Option(&O::modern_division), Option(&O::rests_order)})
+                context->SetOption(option, value);
+            seen.insert(tops());
+        }
+        EXPECT_EQ(seen.size(), 1u) << width;
+    }
+}
+
+TEST_F(Panels, RowsFollowThePhraseInHiddenTabsButNotUnderThePointer)
+{
+    DropOnBoth(make_chord_pattern());
+    Click("Shape");
+    EXPECT_FALSE(IsShown("contour"));
+    EXPECT_FALSE(IsShown("Add connecting notes"));
+
+    test.Press({2, 2});
+    DropOnBoth(make_melody());
+    EXPECT_FALSE(IsShown("contour"));
+    test.Release();
+    test.Advance(frame_us);
+    EXPECT_TRUE(IsShown("contour"));
+    EXPECT_FALSE(IsShown("Make monophonic"));
+    Click("Chords");
+    EXPECT_FALSE(IsShown("Make monophonic"));
+    EXPECT_FALSE(IsShown("contour"));
+}
+
+TEST_F(Panels, TheDivisionRelabelsTheLengthsAndTheOrderHidesItsDetails)
+{
+    EXPECT_FALSE(IsShown("pairing"));
+    OnBoth([](QuorvaneContext& each) {
+        each.SetOption(&O::modern_event_length, 5);
+        each.SetOption(&O::modern_division, 2);
+        each.SetOption(&O::rests_order, 2);
+    });
+    EXPECT_EQ(Find<CompactChoice>("modern event length").ShownText(), "3/8");
+    EXPECT_EQ(Find<UIUniversalControllerT<int>>("allowed lengths").values.ItemAt(7)->label, "8/8");
+    EXPECT_TRUE(IsShown("order changes"));
+    EXPECT_TRUE(IsShown("pairing"));
+}
+
+TEST_F(Panels, ADragIsOneStepOfTheHistoryAndAShakyClickIsNone)
+{
+    CountUndos(); // of the drop
+    const std::string before = Notes();
+    const PPoint count = At("displacement count");
+    test.Drag(count, {count.x + 1, count.y - 2});
+    EXPECT_FALSE(State()->can_undo);
+
+    test.Press(count);
+    for (float up : {20.f, 40.f, 60.f})
+        test.Move({count.x, count.y - up});
+    EXPECT_NE(Notes(), before);
+    test.Release();
+    EXPECT_EQ(State()->options.displacement_count, 4);
+    EXPECT_EQ(CountUndos(), 1);
+
+    Click("Shape");
+    const PPoint contour = At("contour");
+    test.Press(contour);
+    test.Move({contour.x + 30, contour.y});
+    test.Move({contour.x + 60, contour.y});
+    test.Release();
+    EXPECT_NE(Notes(), before);
+    Click("Randomize pitches");
+    EXPECT_EQ(Find<SliderTrack>("contour").GetValue(), 1);
+    EXPECT_EQ(CountUndos(), 2);
+    EXPECT_EQ(Notes(), before);
+}
+
+TEST_F(Panels, TheRightButtonRollsADiceThatHasNoPopup)
+{
+    Compare([&] { Click("Algo #3", pointer_right); },
+        [](QuorvaneContext& other) { other.RegenerateRhythm(RhythmKind::generic); });
+    Compare([&] { Click("Algo #1", pointer_right); }, [](QuorvaneContext&) {});
+    EXPECT_EQ(Find<UIButton>("Algo #1").GetValue(), 0);
+}
+
+TEST_F(Panels, OpeningThePitchOffsetsAllowsSomeWhenThereAreNone)
+{
+    Click("Shape");
+    for (int down : {0, 4}) {
+        context->SetOption(&O::pitch_offsets_up, 0);
+        context->SetOption(&O::pitch_offsets_down, down);
+        OpenPopup("More pitch offset settings");
+        EXPECT_EQ(Find<UIUniversalControllerT<int>>("scale steps up").GetValue(), down ? 0 : 3);
+        EXPECT_EQ(State()->options.pitch_offsets_down, down ? down : 3);
+        test.Window().DismissTopLayer();
+    }
+}
+
+TEST_F(Panels, TheRhythmSourceTakesAFileShowsItsNameAndHasItsRhythmAsHelp)
+{
+    auto& target = Find<UIDropTarget>("rhythm source");
+    const auto drop = [&](const std::string& path) {
+        test.DragFiles(DragAction::over, At("rhythm source"), {path});
+        test.DragFiles(DragAction::dropped, At("rhythm source"), {path, "second.mid"});
+    };
+    const auto has_picture = [&] {
+        target.PrepareHelp({});
+        return target.TakeHelpElement() != nullptr && target.GetText().IsEmpty();
+    };
+    folder.Write("text.mid", "no music");
+    drop(folder / "text.mid");
+    EXPECT_EQ(test.Window().Layers().size(), 1u) << "the message";
+    EXPECT_FALSE(Find("Use rhythm from MIDI").IsEnabled());
+    EXPECT_EQ(target.Caption(), "Drop MIDI");
+    EXPECT_FALSE(has_picture());
+
+    const std::string path = folder / ("[b]" + std::string(150, 'x') + ".mid");
+    std::filesystem::rename(context->ExportPhrase().CStr(), path);
+    drop(path);
+    EXPECT_TRUE(Find("Use rhythm from MIDI").IsEnabled());
+    EXPECT_TRUE(target.Caption().View().starts_with("[b]xx") && target.Caption().View().ends_with("x..."));
+    EXPECT_LT(target.frame.Width(), PFontEngine::Instance().ScaledFontSize(19));
+    EXPECT_TRUE(has_picture());
+    EXPECT_TRUE(has_picture()) << "each help gets one";
+}
+
+TEST_F(Panels, TheGrooveFollowsStatesAndTheTempo)
+{
+    Click("Timing");
+    auto& groove = Find<UITimingEditor>("groove");
+    const PPoint handle = middle_of(groove.HandleArea(1));
+    test.Drag(handle, {handle.x + 40, handle.y});
+    EXPECT_NE(middle_of(groove.HandleArea(1)), handle);
+
+    test.Leave();
+    test.TakeDamage();
+    context->SetTempo(60);
+    page->ShowTempo();
+    EXPECT_TRUE(test.TakeDamage().Contains(middle_of(groove.frame)));
+
+    context->SetTimeSignature({2, 4});
+    test.Settle();
+    EXPECT_NEAR(middle_of(groove.HandleArea(1)).x, middle_of(groove.frame).x, 40);
+}
+
+}
