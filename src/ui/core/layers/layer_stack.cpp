@@ -224,6 +224,12 @@ bool LayerStack::IsLayoutPending() const
 void LayerStack::FollowWindowSize(const PRect& bounds)
 {
     for (StackedLayer* layer : order_) {
+        if (layer->flags.bubble && layer->root) { // a window that shrinks takes its dialogs along
+            const PRect frame = layer->root->frame;
+            Move(*layer,
+                {std::max(std::min(frame.left, bounds.right - frame.Width()), 0.f),
+                    std::max(std::min(frame.top, bounds.bottom - frame.Height()), 0.f)});
+        }
         if (!layer->flags.follows_window_size || !layer->root)
             continue;
         layer->root->ResizeTo(bounds.Width(), bounds.Height(), Redraw::no);

@@ -82,7 +82,8 @@ TEST_F(Panels, PopupsLieInsideTheSmallestWindow)
         test.Resize(500, 300);
         UIButton& button = Find<UIButton>(opener); // it may be scrolled out of sight
         test.Do([&] {
-            button.MouseDown({middle_of(button.frame), tab == popups[0].first ? pointer_right : pointer_left});
+            button.MouseDown(
+                {middle_of(button.frame), tab == popups[0].first ? pointer_right : pointer_left});
             button.MouseUp(middle_of(button.frame));
         });
         ASSERT_EQ(test.Window().Layers().size(), 1u);
@@ -94,16 +95,29 @@ TEST_F(Panels, PopupsLieInsideTheSmallestWindow)
     }
 }
 
+TEST_F(Panels, AnOpenPopupStaysInsideAWindowThatShrinks)
+{
+    DropOnBoth(make_chord_pattern());
+    Click("Chords");
+    OpenPopup("More chord settings");
+    ASSERT_GT(Find("tolerance").frame.right, 500);
+    test.Resize(500, 300);
+    EXPECT_LT(Find("tolerance").frame.right, 500);
+    EXPECT_LT(Find("tolerance").frame.bottom, 300);
+}
+
 TEST_F(Panels, ChoosingMovesNothingIntoAnotherLine)
 {
     const auto tops = [this] {
-        return std::vector{Find("event length").frame.top, Find("modern event length").frame.top, Find("Slice").frame.top};
+        return std::vector{
+            Find("event length").frame.top, Find("modern event length").frame.top, Find("Slice").frame.top};
     };
     for (int width = 500; width < 1100; width += 37) {
         test.Resize(width, 900);
         std::set<std::vector<float>> seen;
         for (int value : {0, 1, 3}) {
-            for (Option option : {Option(&O::rhythm_lengths), Option(&O::modern_division), Option(&O::rests_order)})
+            for (Option option :
+                {Option(&O::rhythm_lengths), Option(&O::modern_division), Option(&O::rests_order)})
                 context->SetOption(option, value);
             seen.insert(tops());
         }

@@ -43,7 +43,8 @@ protected:
     }
 
     // Works the control, then loads the state from before and the one from after.
-    void CheckOption(Option option, double value, const std::function<void()>& work, const std::function<double()>& shown)
+    void CheckOption(
+        Option option, double value, const std::function<void()>& work, const std::function<double()>& shown)
     {
         const double old_value = get_option(State()->options, option);
         const std::string before = StateBytes();
@@ -61,7 +62,8 @@ protected:
     // Of a row of choices, in the form that it has.
     UIButton* FindEntry(UIElement& tree, std::string_view label)
     {
-        if (auto* button = dynamic_cast<UIButton*>(&tree); button && button->IsVisible() && button->GetLabel() == label)
+        if (auto* button = dynamic_cast<UIButton*>(&tree);
+            button && button->IsVisible() && button->GetLabel() == label)
             return button;
         for (UIElement* child : tree.Children()) {
             if (UIButton* found = FindEntry(*child, label))
@@ -121,7 +123,8 @@ const ButtonCase buttons[] = {
 
 TEST_F(PanelControls, ButtonsMakeTheirCallAndOnlyDiceGoOnWithCtrl)
 {
-    OnBoth([](Q& each) { each.SetRhythmSource(make_notes(512, "60@0+64 60@192+64 60@384+64"), "clave.mid"); });
+    OnBoth(
+        [](Q& each) { each.SetRhythmSource(make_notes(512, "60@0+64 60@192+64 60@384+64"), "clave.mid"); });
     for (const ButtonCase& each : buttons) {
         SCOPED_TRACE(each.name);
         GoTo(each.place);
@@ -149,7 +152,8 @@ struct EntriesCase {
 };
 
 const EntriesCase choosers[] = {
-    {rhythm, "repetition", &O::rhythm_repetition, 5, {{"None", 0}, {"1 bar", 1}, {"2 bars", 2}, {"4 bars", 4}}},
+    {rhythm, "repetition", &O::rhythm_repetition, 5,
+        {{"None", 0}, {"1 bar", 1}, {"2 bars", 2}, {"4 bars", 4}}},
     {rhythm, "event length", &O::rhythm_lengths, 4,
         {{"Scale to new length", 0}, {"Preserve original length", 2}, {"Preserve length or shorten", 1},
             {"From rhythm", 3}}},
@@ -158,13 +162,16 @@ const EntriesCase choosers[] = {
     {rhythm, "division", &O::modern_division, 4, {{"1/4", 3}, {"1/8", 2}, {"1/16", 1}, {"1/32", 0}}},
     {rhythm, "order", &O::rests_order, 3,
         {{"Preserve order", 0}, {"Small change in the order", 1}, {"Big change in the order", 2}}},
-    {reordering, "order changes", &O::rests_changes, 10, {{"Once", 1}, {"Twice", 2}, {"3 times", 3}, {"10 times", 10}}},
+    {reordering, "order changes", &O::rests_changes, 10,
+        {{"Once", 1}, {"Twice", 2}, {"3 times", 3}, {"10 times", 10}}},
     {reordering, "pairing", &O::rests_paired, 2,
         {{"Do not pair note and following rest", 0}, {"Pair note and following rest", 1}}},
     {rhythm, "displacement count", &O::displacement_count, 4, {{"Once", 1}, {"4 times", 4}}},
-    {rhythm, "displacement direction", &O::displacement_direction, 3, {{"Left", 0}, {"Right", 1}, {"Left or right", 2}}},
+    {rhythm, "displacement direction", &O::displacement_direction, 3,
+        {{"Left", 0}, {"Right", 1}, {"Left or right", 2}}},
     {rhythm, "displacement extent", &O::displace_single_note, 2, {{"Range", 0}, {"Note", 1}}},
-    {rhythm, "displacement offset", &O::displacement_offset, 4, {{"Auto", 0}, {"1/4", 256}, {"1/8", 128}, {"1/16", 64}}},
+    {rhythm, "displacement offset", &O::displacement_offset, 4,
+        {{"Auto", 0}, {"1/4", 256}, {"1/8", 128}, {"1/16", 64}}},
     {rhythm, "position target", &O::position_target, 6,
         {{"Event position", 0}, {"Event length", 1}, {"Event position+length", 2}, {"Note position", 16},
             {"Note length", 17}, {"Note position+length", 18}}},
@@ -172,18 +179,23 @@ const EntriesCase choosers[] = {
         {{"1/8", 128}, {"3/16", 192}, {"1/4", 256}, {"2/4", 512}, {"3/4", 768}, {"4/4", 1024}, {"6/4", 1536},
             {"8/4", 2048}}},
     {rhythm, "slice steps", &O::slice_swaps, 50, {{"Once", 1}, {"50 times", 50}}},
-    {rhythm, "slice notes", &O::slice_notes, 3, {{"Never slice notes", 0}, {"Shorten notes", 1}, {"Split notes", 2}}},
+    {rhythm, "slice notes", &O::slice_notes, 3,
+        {{"Never slice notes", 0}, {"Shorten notes", 1}, {"Split notes", 2}}},
     {accents, "accent period", &O::accent_every, 6,
-        {{"every", 1}, {"every 2nd", 2}, {"every 3rd", 3}, {"every 4th", 4}, {"every 5th", 5}, {"every 6th", 6}}},
+        {{"every", 1}, {"every 2nd", 2}, {"every 3rd", 3}, {"every 4th", 4}, {"every 5th", 5},
+            {"every 6th", 6}}},
     {accents, "accent unit", &O::accent_counts_events, 2, {{"beat", 0}, {"event", 1}}},
     {accents, "velocity unit", &O::velocity_per_note, 2, {{"for events", 0}, {"for notes", 1}}},
-    {chords, "progression chords", &O::progression_chords, 5, {{"Same", 0}, {"2", 2}, {"3", 3}, {"4", 4}, {"5+", 5}}},
+    {chords, "progression chords", &O::progression_chords, 5,
+        {{"Same", 0}, {"2", 2}, {"3", 3}, {"4", 4}, {"5+", 5}}},
     {chords, "chords to form", &O::chords_to_form, 6, {{"1", 1}, {"6", 6}}},
     {shape, "notes to transpose", &O::pitch_note_count, 50,
         {{"For all notes", 0}, {"For 1 note", 1}, {"For 2 notes", 2}, {"For 49 notes", 49}}},
     {shape, "connecting count", &O::connecting_count, 49, {{"1 note", 1}, {"2 notes", 2}, {"49 notes", 49}}},
-    {shape, "connecting position", &O::connecting_side, 4, {{"Approach", 0}, {"Opposite", 1}, {"Top", 2}, {"Bottom", 3}}},
-    {shape, "connecting length", &O::connecting_length, 4, {{"1/16", 64}, {"1/8", 128}, {"3/16", 192}, {"1/4", 256}}},
+    {shape, "connecting position", &O::connecting_side, 4,
+        {{"Approach", 0}, {"Opposite", 1}, {"Top", 2}, {"Bottom", 3}}},
+    {shape, "connecting length", &O::connecting_length, 4,
+        {{"1/16", 64}, {"1/8", 128}, {"3/16", 192}, {"1/4", 256}}},
 };
 
 TEST_F(PanelControls, ChoosersSetTheirOptionAndShowALoadedOne)
@@ -199,14 +211,17 @@ TEST_F(PanelControls, ChoosersSetTheirOptionAndShowALoadedOne)
         EXPECT_TRUE(next == each.entries.end()) << "missing, or out of order: " << next->first;
 
         const auto [label, value] = each.entries.back();
-        CheckOption(each.option, value, [&] { ChooseFromMenu(each.name, label); }, [&] { return chooser.GetValue(); });
+        CheckOption(
+            each.option, value, [&] { ChooseFromMenu(each.name, label); },
+            [&] { return chooser.GetValue(); });
         EXPECT_EQ(chooser.ShownText(), label);
     }
 }
 
 // The values are those of the option after each click.
 const EntriesCase rows_of_choices[] = {
-    {rhythm, "allowed lengths", &O::modern_allowed_lengths, 8, {{"1/16", 0x1F}, {"3/16", 0x1B}, {"8/16", 0x9B}}},
+    {rhythm, "allowed lengths", &O::modern_allowed_lengths, 8,
+        {{"1/16", 0x1F}, {"3/16", 0x1B}, {"8/16", 0x9B}}},
     {{"Rhythm", "Algo #2"}, "subdivision mode", &O::subdivision_mode, 3,
         {{"Random subdivision", 1}, {"Successive subdivision", 2}, {"Random weighted subdivision", 0}}},
     {chord_settings, "repeat chord notes", &O::repeat_chord_notes, 2, {{"Yes", 1}, {"No", 0}}},
@@ -226,7 +241,8 @@ TEST_F(PanelControls, RowsOfChoicesSetTheirOptionAndShowALoadedOne)
         for (const auto& entry : each.entries) {
             const UIButton* button = FindEntry(choices, entry.first);
             ASSERT_TRUE(button) << entry.first;
-            CheckOption(each.option, entry.second, [&] { test.Click(middle_of(button->frame)); },
+            CheckOption(
+                each.option, entry.second, [&] { test.Click(middle_of(button->frame)); },
                 [&] { return choices.GetValue(); });
         }
     }
@@ -259,7 +275,9 @@ TEST_F(PanelControls, NumbersSetTheirOptionWithinItsRangeAndShowALoadedOne)
         SCOPED_TRACE(each.name);
         GoTo(each.place);
         auto& number = Find<UIValueSelector<short>>(each.name);
-        CheckOption(each.option, each.value, [&] { TypeInto(each.name, each.typed); }, [&] { return number.GetValue(); });
+        CheckOption(
+            each.option, each.value, [&] { TypeInto(each.name, each.typed); },
+            [&] { return number.GetValue(); });
         EXPECT_EQ(number.GetLabel(), each.shown);
     }
     EXPECT_EQ(Find<UIValueSelector<short>>("lowest chord note").GetValue(), 0) << "pushed by the other end";
@@ -292,7 +310,11 @@ TEST_F(PanelControls, SlidersSetTheirOptionFromEndToEndAndShowALoadedOne)
         auto& slider = Find<SliderTrack>(each.name);
         for (const auto& end : {std::pair(-1000.f, each.at_left), std::pair(1000.f, each.at_right)}) {
             const PPoint middle = At(each.name);
-            CheckOption(each.option, end.second, [&] { test.Drag(middle, {middle.x + end.first, middle.y}); },
+            CheckOption(
+                each.option, end.second,
+                [&] {
+                    test.Drag(middle, {middle.x + end.first, middle.y});
+                },
                 [&] { return slider.GetValue(); });
         }
     }
@@ -303,7 +325,9 @@ TEST_F(PanelControls, TheCheckBoxSwapsTheOffsetsWhichShareTheirBits)
     OnBoth([](Q& each) { each.SetOption(&O::pitch_offsets_up, 0x803); });
     GoTo(offsets);
     const PRect box = Find("chromatic").frame;
-    CheckOption(&O::pitch_chromatic, 1, [&] { Click("chromatic"); }, [&] { return Find<UIButton>("chromatic").GetValue(); });
+    CheckOption(
+        &O::pitch_chromatic, 1, [&] { Click("chromatic"); },
+        [&] { return Find<UIButton>("chromatic").GetValue(); });
     EXPECT_EQ(Find<UIUniversalControllerT<int>>("semitones up").GetValue(), 0x803);
     EXPECT_THROW(Find("scale steps up"), std::runtime_error);
     EXPECT_EQ(Find("chromatic").frame, box);
@@ -314,7 +338,8 @@ TEST_F(PanelControls, TheCheckBoxSwapsTheOffsetsWhichShareTheirBits)
 TEST_F(PanelControls, MarkovControlsSetTheirSettingAndShowLoadedOnes)
 {
     using M = MarkovSettings;
-    const auto type = [this](const char* text) { return [=, this](const char* name) { TypeInto(name, text); }; };
+    const auto type = [this](
+                          const char* text) { return [=, this](const char* name) { TypeInto(name, text); }; };
     const auto choose = [this](const char* label) {
         return [=, this](const char* name) { ChooseFromMenu(name, label, pointer_left); };
     };
@@ -330,13 +355,16 @@ TEST_F(PanelControls, MarkovControlsSetTheirSettingAndShowLoadedOnes)
         {shape, "Matching melody", type("100"), [](M& m) { m.melody_weight = 1; }},
         {shape, "Matching scale note", type("25"), [](M& m) { m.scale_note_weight = 0.25f; }},
         {shape, "highest generated note", type("60"), [](M& m) { m.note_range_high = 60; }},
-        {shape, "lowest generated note", type("55"), [](M& m) { m.note_range_low = 55, m.note_range_high = 67; }},
-        {markov_settings, "Scale option", choose("Use chromatic scale"), [](M& m) { m.scale_option = M::chromatic_scale; }},
+        {shape, "lowest generated note", type("55"),
+            [](M& m) { m.note_range_low = 55, m.note_range_high = 67; }},
+        {markov_settings, "Scale option", choose("Use chromatic scale"),
+            [](M& m) { m.scale_option = M::chromatic_scale; }},
         {markov_settings, "Chord notes", choose("Keep original semitone intervals"),
             [](M& m) { m.chord_notes_option = M::keep_chord_intervals; }},
         {markov_settings, "Longest continuous chain", type("9"), [](M& m) { m.longest_chain = 9; }},
         {markov_settings, "Biggest leap allowed", type("7"), [](M& m) { m.biggest_leap = 7; }},
-        {markov_settings, "Repetitions allowed", choose("Allow AA > A"), [](M& m) { m.allowed_repetitions = M::allow_aa_a; }},
+        {markov_settings, "Repetitions allowed", choose("Allow AA > A"),
+            [](M& m) { m.allowed_repetitions = M::allow_aa_a; }},
         {markov_settings, "Structure", choose("A:6/4..."), [](M& m) { m.structure_text = "A:6/4"; }},
         {markov_settings, "Velocity equalization", check, [](M& m) { m.velocity_equalization = 0; }},
     };

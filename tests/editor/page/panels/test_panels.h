@@ -14,8 +14,9 @@ protected:
     using O = ContextOptions;
     using ContextCall = std::function<void(QuorvaneContext&)>;
 
-    explicit PanelsTest(int width = 1200, int height = 700) : TestPage(width, height)
+    PanelsTest()
     {
+        PFontEngine::Instance().SetTextSize(2, 1); // 14, as at the first start
         Open();
         DropOnBoth(make_melody());
     }
@@ -64,7 +65,10 @@ protected:
     }
 
     // The dice open theirs with the right button.
-    void OpenPopup(std::string_view opener) { Click(opener, opener.starts_with("Algo") ? pointer_right : pointer_left); }
+    void OpenPopup(std::string_view opener)
+    {
+        Click(opener, opener.starts_with("Algo") ? pointer_right : pointer_left);
+    }
 
     void ChooseFromMenu(std::string_view name, std::string_view label, int button = pointer_right)
     {

@@ -98,4 +98,11 @@ TEST_F(FlowRows, PushWhatFollowsAFillingGapToTheRightEdge)
     EXPECT_EQ(PlacesAt(150), "0,0+100 86,22+30 120,22+30 ");
 }
 
+TEST_F(FlowRows, GiveAStretchedChildWhatItsLineLeaves)
+{
+    row->Stretch(Block(10));
+    Block(30);
+    EXPECT_EQ(PlacesAt(200), "0,0+166 170,0+30 ");
+}
+
 }
