@@ -57,7 +57,8 @@ void open_value_entry(UIElement& control, ValueEntry entry)
             accept(typed, entry);
     };
     control.Invalidate();
-    window->BeginTextEditing(text, {.centred = true}, box, std::move(on_finish), nullptr, &control);
+    window->BeginTextEditing(
+        text, {.centred = true, .has_edge = true}, box, std::move(on_finish), nullptr, &control);
 }
 
 bool is_being_typed_in(const UIElement& control)

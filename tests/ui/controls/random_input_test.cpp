@@ -21,6 +21,13 @@ TEST_P(RandomControls, LeaveNothingStuck)
     EXPECT_EQ(run_random_input(GetParam(), 360), "");
 }
 
+// On a page of one kind of control, each gets far more of the input.
+TEST_P(RandomControls, OfOneKindLeaveNothingStuck)
+{
+    constexpr const char* kinds[] = {"slider", "color row", "built", "field"};
+    EXPECT_EQ(run_random_input(GetParam(), 300, kinds[GetParam() % std::size(kinds)]), "");
+}
+
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomControls, testing::Range(1u, count_seeds() + 1));
 
 } // namespace

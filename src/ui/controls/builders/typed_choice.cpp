@@ -5,9 +5,10 @@
 bool stack_caption(ChoiceForms& choice, UIString& caption, bool is_stacked)
 {
     const LayoutKind kind = is_stacked ? LayoutKind::vertical : LayoutKind::horizontal;
-    if (choice.layout_kind == kind)
-        return false;
-    choice.SetLayoutKind(kind);
-    caption.cross_align = is_stacked ? align_start : align_center;
-    return true;
+    const bool is_change = choice.layout_kind != kind;
+    if (is_change)
+        choice.SetLayoutKind(kind);
+    if (is_change || is_stacked) // a choice that is built anew has a new caption
+        caption.cross_align = is_stacked ? align_start : align_center;
+    return is_change;
 }

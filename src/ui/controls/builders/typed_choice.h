@@ -9,10 +9,9 @@ bool stack_caption(ChoiceForms& choice, UIString& caption, bool is_stacked);
 // Like UIUniversalController, for values of any type: whole numbers of any width, floats, which must be
 // exactly equal, and texts. A caption that leaves no room moves above the form.
 //
-//     auto* speed = panel.Add<UIUniversalControllerT<float>>(ChoiceMode::single,
-//     choice_style::buttons_or_menu); speed->AddValue("Half",
-//     0.5f)->AddValue("Double", 2.0f)->SetValue(0.5f); speed->on_change = [](auto& choice, ui_action) {
-//     play_at(choice.GetValue()); };
+//     auto* speed = panel.Add<UIUniversalControllerT<float>>(ChoiceMode::single, choice_style::menu);
+//     speed->AddValue("Half", 0.5f)->AddValue("Double", 2.0f)->SetValue(0.5f);
+//     speed->on_change = [](auto& choice, ui_action) { play_at(choice.GetValue()); };
 //
 // After changing a label in `values`, call RefreshControls.
 template <typename T> class UIUniversalControllerT : public ChoiceValues<UIUniversalControllerT<T>, T> {

@@ -4,6 +4,7 @@
 #include "framework/read_number.h"
 #include "framework/value_format.h"
 #include "music/note_names.h"
+#include "ui/controls/note_text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,18 +12,11 @@
 namespace {
 
 constexpr int note_count = 128;
+constexpr int base_octave = -1; // middle C is "C4", whatever the user prefers elsewhere
 constexpr int eighths_per_beat = 8;
 constexpr float silent_decibels = -60; // and below
 constexpr float typed_silence = -100;
 constexpr double one_percent = 0.01f;
-
-using PitchClassNames = std::array<const char*, 12>;
-
-// Middle C is "C4", whatever the user prefers elsewhere.
-PString name_of_note(int note, const PitchClassNames& names)
-{
-    return PString::Format("%s%d", names[static_cast<size_t>(note % 12)], note / 12 - 1);
-}
 
 int16_t as_count(float value)
 {
@@ -31,7 +25,7 @@ int16_t as_count(float value)
 
 PString show_note(float value)
 {
-    return name_of_note(wrap(to_int(value), note_count), note_names_sharp);
+    return spell_note(wrap(to_int(value), note_count), note_names_sharp, base_octave);
 }
 
 PString show_decibels(float value)
@@ -78,17 +72,6 @@ PString fill_in(std::string_view format, const FormatCode& code, std::initialize
     return text + format_numbers(format, {*std::rbegin(values)});
 }
 
-std::optional<float> parse_note(const PString& typed)
-{
-    const PString name = to_lower(typed.WithoutChar(' '));
-    for (int note = 0; note < note_count; ++note) {
-        if (name == to_lower(name_of_note(note, note_names_sharp))
-            || name == to_lower(name_of_note(note, note_names_flat)))
-            return static_cast<float>(note);
-    }
-    return std::nullopt;
-}
-
 // From the unit that the user reads to that of the slider.
 float from_shown_unit(float number, std::string_view format)
 {
@@ -129,7 +112,7 @@ PString format_slider_range(std::string_view format, float first, float second)
 std::optional<float> parse_slider_value(const PString& typed, std::string_view format)
 {
     if (contains(format, "%s"))
-        return parse_note(typed);
+        return read_note_name(typed, base_octave);
     if (contains(format, "%0dB") && typed.Contains("inf"))
         return typed_silence;
     const std::optional<float> number = read_number(typed);

@@ -29,9 +29,9 @@ void SliderTrack::SetValue(float value)
         Invalidate();
 }
 
-float SliderTrack::AsShown(float value) const
+float SliderTrack::GetValue() const
 {
-    return caption_format_.Contains("%.0f") ? std::floor(value + 0.5f) : value;
+    return caption_format_.Contains("%.0f") ? std::floor(value_ + 0.5f) : value_;
 }
 
 float SliderTrack::Clamped(float value) const
@@ -73,6 +73,8 @@ std::optional<float> SliderTrack::ShortcutPosition(const MouseEvent& press)
 void SliderTrack::RunDrag(const std::function<void(const ValueDrag&)>& gesture)
 {
     const ElementInUse in_use(*this);
+    if (Window())
+        last_press_ = Press{Window()->Now(), value_};
     is_busy_ = true;
     gesture(ValueDrag(*this));
     is_busy_ = false;
@@ -90,23 +92,47 @@ void SliderTrack::FollowSideways(
     });
 }
 
+// Notches that are too small to show add up, also when the owner sets back the whole number that it has kept.
+float SliderTrack::WheelStart() const
+{
+    const bool shows_last_notch = wheeled_value_ && format_.Contains("%")
+        && format_slider_value(format_, *wheeled_value_) == format_slider_value(format_, value_);
+    return shows_last_notch ? *wheeled_value_ : value_;
+}
+
 void SliderTrack::MouseWheel(const WheelEvent& wheel)
 {
     constexpr float notch = 1.0f / 300, fine_notch = 1.0f / 4000; // of the track
     if (!TrackRect().Contains(wheel.at))
         return UIElement::MouseWheel(wheel);
 
-    // Notches that are less than a whole number add up, also when the owner sets what GetValue has rounded.
-    const float start = value_ == AsShown(wheeled_value_) ? wheeled_value_ : value_;
     const float step = wheel.delta * (wheel.modifiers & ModifierKey::shift ? fine_notch : notch);
-    wheeled_value_ = LimitWheel(ValueAt(PositionOf(start) + step));
-    SetValue(wheeled_value_);
+    wheeled_value_ = LimitWheel(ValueAt(PositionOf(WheelStart()) + step));
+    SetValue(*wheeled_value_);
+    Report(whole_change_);
+}
+
+// An older press was not this double click's: the first click may have gone to a menu or an edit box.
+void SliderTrack::TakeBackFirstClick()
+{
+    constexpr int64_t slowest_double_click_us = 1'000'000;
+    const std::optional<Press> first = std::exchange(last_press_, std::nullopt);
+    if (!first || !Window() || Window()->Now() - first->time_us > slowest_double_click_us)
+        return;
+    if (first->value_before == value_ || first->value_before == no_value)
+        return;
+    SetValue(first->value_before);
     Report(whole_change_);
 }
 
 void SliderTrack::OpenEditor()
 {
     constexpr float box_width = 64;
+    const ElementInUse in_use(*this);
+    TakeBackFirstClick();
+    if (in_use.WasDeleted())
+        return;
+
     const float left = frame.left + centred_in(frame.Width(), box_width);
     open_value_entry(*this,
         {.box = {left, frame.top + 2, left + box_width, frame.bottom - 2},
@@ -141,9 +167,10 @@ PString SliderTrack::Caption() const
                                                           : PString(format.substr(0, colon));
 }
 
+// The edit box would cut through the caption.
 SliderLook SliderTrack::Look() const
 {
-    return {.caption = Caption(),
+    return {.caption = is_being_typed_in(*this) ? PString() : Caption(),
         .is_enabled = IsEnabled(),
         .fill_end = PixelOf(value_),
         .fill_color = fill_color,

@@ -16,7 +16,7 @@ public:
     void SetValue(float value);
 
     // A whole number when the format has "%.0f", so it is the one that is shown.
-    float GetValue() const { return AsShown(value_); }
+    float GetValue() const;
 
     // Where the value lies on the track: 0 at the left end, 1 at the right end and between equal limits.
     float Position() const { return PositionOf(value_); }
@@ -76,6 +76,7 @@ protected:
     static void FollowSideways(
         const ValueDrag& drag, const MouseEvent& press, const std::function<void(float x)>& step);
 
+    // For the second click of a double click. It takes back what the first one has done to the value.
     void OpenEditor();
 
     // Calls nobody once an earlier report of the same drag has deleted the slider.
@@ -87,7 +88,13 @@ protected:
     const PString& CaptionFormat() const { return caption_format_; }
 
 private:
-    float AsShown(float value) const;
+    struct Press {
+        int64_t time_us;
+        float value_before;
+    };
+
+    float WheelStart() const;
+    void TakeBackFirstClick();
     PRect TrackRect() const { return {frame.left, frame.top, frame.right, frame.top + thickness_}; }
 
     const PString format_; // of the value alone, for typing
@@ -98,7 +105,8 @@ private:
     const ui_action whole_change_;
 
     float value_ = no_value;
-    float wheeled_value_ = no_value; // where the last notch has put it
+    std::optional<float> wheeled_value_; // where the last notch has put it
+    std::optional<Press> last_press_;
     float thickness_ = 0;
     bool is_busy_ = false;
     SliderPainter painter_;

@@ -4,6 +4,7 @@
 struct EditOptions {
     bool single_line = true; // then all text is selected at the start
     bool centred = false; // a single line only
+    bool has_edge = false; // for a box that lies in no frame of its owner
 
     // For several lines:
     bool select_all = false; // at the start

@@ -1,6 +1,6 @@
 #include "ui/core/editing/text_box.h"
 
-#include "ui/paint/pixel_buffer.h"
+#include "ui/paint/shapes.h"
 #include "ui/paint/text/font_engine.h"
 #include "ui/paint/theme/color_manager.h"
 
@@ -24,7 +24,7 @@ uint32_t theme_color(uint32_t id)
 EditOptions effective(const EditOptions& options)
 {
     if (options.single_line)
-        return {.centred = options.centred, .select_all = true};
+        return {.centred = options.centred, .has_edge = options.has_edge, .select_all = true};
     EditOptions several = options;
     several.centred = false;
     return several;
@@ -166,6 +166,8 @@ void FloatingTextControl::Draw(PBufferWindow& buffer)
 {
     PClipGuard box(buffer, frame_);
     buffer_fill_rect(buffer, FillMode::copy, theme_color(UIColor::field_edited) | 0xFF000000, frame_);
+    if (options_.has_edge)
+        buffer_draw_frame(buffer, FillMode::blend, theme_color(UIColor::field_edited_border), frame_);
     DrawBar(buffer, Dragged::horizontal_bar);
     DrawBar(buffer, Dragged::vertical_bar);
 

@@ -1,11 +1,9 @@
-#include "tests/test_window.h"
 #include "tests/ui/controls/builders/markov_controls.h"
-#include "tests/ui/widgets/random_input.h"
+#include "tests/ui/controls/control_input.h"
 #include "ui/controls/builders/note_selector.h"
 #include "ui/controls/builders/preference_item.h"
 #include "ui/controls/builders/typed_choice.h"
 #include "ui/controls/sliders/slider2.h"
-#include "ui/desktop/input/keyboard.h"
 #include "ui/widgets/choices/menu_field.h"
 #include "ui/widgets/choices/universal_controller.h"
 #include "ui/widgets/texts/label_group.h"
@@ -86,17 +84,10 @@ protected:
         test.Choose(label);
     }
 
-    void Enter(std::string_view text)
-    {
-        test.Key(NamedKey::backspace);
-        test.Type(text);
-        test.Key(NamedKey::enter);
-    }
-
     void TypeInto(UIElement& field, std::string_view text)
     {
         test.Click(on(field), pointer_right);
-        Enter(text);
+        type_over(test, text);
     }
 
     TestWindow test;
@@ -229,13 +220,13 @@ TEST_F(Builders, APromptSetsValueAndLabelUnlessItsAnswerHoldsNoNumber)
         SCOPED_TRACE(answer);
         int16_t narrow = 2;
         Choose(Show(build_spec_control_short(&narrow, with_prompt)), "Other");
-        Enter(answer);
+        type_over(test, answer);
         EXPECT_EQ(narrow, as_short);
 
         int32_t wide = 2;
         UIElement& control = Show(build_spec_control_int(&wide, with_prompt, count));
         Choose(control, "Other");
-        Enter(answer);
+        type_over(test, answer);
         EXPECT_EQ(wide, as_int);
         EXPECT_EQ(calls, as_int == 2 ? 0 : 1);
         EXPECT_EQ(the<UIMenuField>(control).GetLabel().View(), label);
@@ -249,7 +240,7 @@ TEST_F(Builders, APromptOffersItsLastAnswerWhichIsNeitherFormatNorMarkup)
     UIElement& control = Show(build_spec_control_string(&text, markov_specs::structure_text));
     EXPECT_EQ(the<UIMenuField>(control).GetLabel(), "Select");
     Choose(control, "Custom formula");
-    Enter("%s%n [b]A&B");
+    type_over(test, "%s%n [b]A&B");
     Choose(control, "None");
     Choose(control, "Custom formula (%s%n [b]A&B)");
     test.Key(NamedKey::escape);
@@ -260,7 +251,7 @@ TEST_F(Builders, APromptOffersItsLastAnswerWhichIsNeitherFormatNorMarkup)
         with_choices(
             UIspec::choice_menu, {{"Off", UIspec::real, 0.0f}, {"!Gain|%.1f x|Gain:", UIspec::real, 1.0f}})));
     Choose(other, "Gain");
-    Enter("2.5");
+    type_over(test, "2.5");
     Choose(other, "Off");
     Choose(other, "2.5 x");
     test.Key(NamedKey::enter);
@@ -278,9 +269,23 @@ TEST_F(Builders, APromptWhoseWindowClosesOrWhoseFieldGoesChangesNothing)
 
     Choose(control, "Other");
     test.Root().DeleteChildren();
-    Enter("5");
+    type_over(test, "5");
     EXPECT_EQ(size, 2);
     EXPECT_EQ(calls, 0);
+}
+
+TEST_F(Builders, ANoteIsWheeledAndTypedButIgnoresNonsense)
+{
+    int16_t note = 60;
+    UIElement& field = the<ValueSelector>(
+        Show(build_spec_control_short(&note, with_kind(markov_specs::note_range, UIspec::note), count)));
+    for (const char* nonsense : {"H4", "nan", "1e99", ""})
+        TypeInto(field, nonsense);
+    EXPECT_EQ(calls, 0);
+    test.Wheel(on(field), 1);
+    EXPECT_EQ(note, 61);
+    TypeInto(field, "1e30");
+    EXPECT_EQ(note, 127);
 }
 
 TEST_F(Builders, TheHighNotePushesTheLowOneAlsoBeyondItsField)
@@ -350,6 +355,30 @@ TEST_F(Builders, ACrampedCaptionMovesAboveItsChoice)
         EXPECT_EQ(caption.right <= form.left, width != 159) << width;
         EXPECT_EQ(choice.ShownForm(), width == 600 ? Form::buttons : Form::menu);
     }
+
+    test.Resize(159, 400);
+    choice.RequestLayout();
+    test.Settle();
+    EXPECT_EQ(the<UIString>(choice).frame.left, choice.frame.left) << "built anew while it is stacked";
+}
+
+TEST_F(Builders, SettingWhatAChoiceOrANoteShowsLeavesNoDamage)
+{
+    const auto expect_no_damage = [&](auto made, auto value) {
+        auto& control = *made;
+        control.SetValue(value);
+        Show(std::move(made));
+        test.TakeDamage();
+        control.SetValue(value);
+        EXPECT_FALSE(test.TakeDamage().HasArea());
+    };
+    for (ChoiceStyle style : {choice_style::buttons, choice_style::menu, choice_style::check_box}) {
+        SCOPED_TRACE(style);
+        auto choice = std::make_unique<UIUniversalControllerT<float>>(ChoiceMode::single, style);
+        choice->AddValue("Half", 0.5f)->AddValue("Double", 2);
+        expect_no_damage(std::move(choice), 2.0f);
+    }
+    expect_no_damage(make_note_selector(0, 127, 0), int16_t{61});
 }
 
 TEST_F(Builders, OnlyWholeNumbersHaveBits)
@@ -396,7 +425,7 @@ TEST_F(Builders, EachKindOfPreferenceWritesItsVariableAndThenTells)
     const Work wheels = [&](UIElement& c) { test.Wheel(on(the<UIButton>(c)), 1); };
     const Work types = [&](UIElement& c) {
         test.Click(on(the<UITextControl>(c)));
-        Enter("new");
+        type_over(test, "new");
     };
     const std::tuple<Item::Kind, Work, const char*> cases[] = {{Item::on_off, presses(0), "0: 0 1.5 old"},
         {Item::whole_number, wheels, "2: 2 1.5 old"}, {Item::choice, presses(1), "4: 4 1.5 old"},
@@ -435,6 +464,33 @@ const RandomWidget built_controls("built control", [](RandomPage& page) -> std::
     std::unique_ptr<UIElement> control = std::move(controls[page.Below(static_cast<int>(controls.size()))]);
     *self = control.get();
     return control;
+});
+
+const RandomWidget built_preferences("built preference", [](RandomPage& page) -> std::unique_ptr<UIElement> {
+    Item item(nullptr, nullptr, "Random", "Setting:", "One", 1, "Four", 4, nullptr);
+    item.kind = page.Below(Item::text + 1);
+    item.format = "%s%n%d";
+    item.int_maximum = 9;
+    item.float_maximum = 9;
+    const auto self = std::make_shared<WeakElement<>>();
+    item.on_change = [&page, self](int) {
+        if (*self)
+            page.Misbehave(*self->Get());
+    };
+    std::unique_ptr<UIElement> control = item.BuildControl(60);
+    *self = control.get();
+    return control;
+});
+
+const RandomWidget typed_choices("built choice", [](RandomPage& page) -> std::unique_ptr<UIElement> {
+    auto choice = std::make_unique<UIUniversalControllerT<PString>>(
+        static_cast<ChoiceMode>(1 + page.Below(3)), static_cast<ChoiceStyle>(page.Below(0x40)));
+    choice->caption = "Word:";
+    for (int count = page.Below(4); count > 0; --count)
+        choice->AddValue("Some", std::to_string(count));
+    choice->AddSizeRule(static_cast<float>(30 + page.Below(150)), size_rule::fixed_width);
+    page.Haunt(*choice, choice->on_change);
+    return choice;
 });
 
 } // namespace

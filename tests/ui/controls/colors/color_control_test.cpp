@@ -208,9 +208,4 @@ const RandomWidget random_color_row("color row", [](RandomPage& page) -> std::un
     return row;
 });
 
-TEST(RandomColorRows, LeaveNothingStuck)
-{
-    EXPECT_EQ(run_random_input(1, 300, "color row"), "");
-}
-
 }

@@ -1,13 +1,13 @@
 // What holds for every field alike.
 
 #include "tests/ui/controls/fields/field_test.h"
-#include "tests/ui/widgets/random_input.h"
 #include "ui/controls/fields/compact_choice.h"
 #include "ui/controls/fields/number_field.h"
 #include "ui/controls/fields/signature_field.h"
 #include "ui/controls/fields/tempo_field.h"
 #include "ui/controls/fields/value_selector.h"
 #include "ui/core/window/edit_box.h"
+#include "ui/widgets/widget_helpers.h"
 
 namespace {
 
@@ -116,7 +116,7 @@ TEST_F(AllFields, NonsenseAndEscapeChangeNothingAndCallNobody)
     }
 }
 
-TEST_F(AllFields, TheEntryHasRoomForAFewDigitsInsideTheWindow)
+TEST_F(AllFields, TheEntryHasAnEdgeAndRoomForAFewDigitsInsideTheWindow)
 {
     test.Root().padding.left = 0;
     auto& digit = Add<UIGenericValueController>(9, "%d");
@@ -124,6 +124,7 @@ TEST_F(AllFields, TheEntryHasRoomForAFewDigitsInsideTheWindow)
     const PRect box = test.Window().GetEditBox()->Frame();
     EXPECT_GT(box.Width(), 2 * digit.frame.Width());
     EXPECT_EQ(box.left, 0);
+    EXPECT_EQ(test.Pixel(0, static_cast<int>(box.top) + 5), theme_color(UIColor::field_edited_border));
 }
 
 TEST_F(AllFields, SettingWhatIsShownLeavesNoDamage)
@@ -212,14 +213,8 @@ TEST_F(AllFields, OneThatIsDisabledDuringADragStandsStill)
 template <typename Control>
 std::unique_ptr<UIElement> haunted(RandomPage& page, std::unique_ptr<Control> control)
 {
-    const auto open_drags = std::make_shared<int>();
-    control->on_drag_begin = [&page, open_drags, &self = *control] {
-        ++*open_drags;
-        page.Misbehave(self);
-    };
-    control->on_drag_end = [open_drags] { --*open_drags; };
+    haunt_drags(page, *control);
     page.Haunt(*control, control->on_change);
-    page.AtRest(*control, "every drag has ended", [open_drags](Control&) { return *open_drags == 0; });
     page.AtRest(*control, "no field is lit", [](Control& each) { return !each.IsHovered(); });
     return control;
 }

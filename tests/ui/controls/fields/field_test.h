@@ -1,8 +1,7 @@
 #pragma once
 
-#include "tests/test_window.h"
+#include "tests/ui/controls/control_input.h"
 #include "ui/core/elements/element.h"
-#include "ui/desktop/input/keyboard.h"
 
 #include <gtest/gtest.h>
 
@@ -54,9 +53,7 @@ protected:
     void Enter(const UIElement& control, std::string_view text, int last_key = NamedKey::enter)
     {
         OpenEntry(control);
-        test.Key(NamedKey::backspace);
-        test.Type(text);
-        test.Key(last_key);
+        type_over(test, text, last_key);
     }
 
     std::string log; // outlives the window, whose closing ends a drag

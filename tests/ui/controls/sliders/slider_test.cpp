@@ -1,10 +1,8 @@
-#include "tests/test_window.h"
+#include "tests/ui/controls/control_input.h"
 #include "tests/ui/paint/canvas.h"
-#include "tests/ui/widgets/random_input.h"
 #include "ui/controls/sliders/slider.h"
 #include "ui/controls/sliders/slider2.h"
 #include "ui/core/window/edit_box.h"
-#include "ui/desktop/input/keyboard.h"
 #include "ui/paint/theme/color_manager.h"
 #include "ui/paint/theme/themes.h"
 #include "ui/widgets/widget_helpers.h"
@@ -67,22 +65,18 @@ protected:
         test.Release();
     }
 
-    // The first click of a double click is a press like any other: here it meets a disabled slider.
+    // Forgets what the two clicks have told.
     void OpenEditor()
     {
-        UIElement& slider = *test.Root().ChildAt(0);
-        slider.SetEnabled(false);
-        test.Click(at(5));
-        slider.SetEnabled(true);
-        test.Press(at(5), pointer_left, 0, 2);
-        test.Release();
+        const std::string before = TakeLog();
+        test.DoubleClick(at(5));
+        log = before;
     }
 
-    void Enter(std::string_view text)
+    void Enter(std::string_view text, int last_key = NamedKey::enter)
     {
         OpenEditor();
-        test.Type(text);
-        test.Key(NamedKey::enter);
+        type_over(test, text, last_key);
     }
 
     std::string log;
@@ -211,13 +205,42 @@ TEST_F(Sliders, ANotchIsAThreeHundredthOfTheTrack)
     EXPECT_EQ(TakeLog(), "2:100 ");
 }
 
-TEST_F(Sliders, NotchesAddUpWhenTheOwnerWritesTheRoundedValueBack)
+TEST_F(Sliders, NotchesAddUpWhenTheOwnerWritesAWholeNumberBack)
 {
-    UISliderControl2& slider = AddSlider2("%.0f", 60);
-    slider.action = [](UISliderControl2& moved, ui_action) { moved.SetValue(moved.GetValue()); };
-    for (int notch = 0; notch < 10; ++notch)
-        test.Wheel(at(5), 1);
-    EXPECT_EQ(slider.GetValue(), 27);
+    for (const char* format : {"%.0f", "%d", "%s", "%4B", "%8s"}) {
+        test.Root().DeleteChildren();
+        UISliderControl2& slider = AddSlider2(format, 60);
+        slider.action = [](UISliderControl2& moved, ui_action) {
+            moved.SetValue(std::trunc(moved.GetValue()));
+        };
+        for (int notch = 0; notch < 11; ++notch)
+            test.Wheel(at(5), 1);
+        EXPECT_EQ(slider.GetValue(), 27) << format;
+    }
+}
+
+TEST_F(Sliders, ADoubleClickTakesBackWhatItsFirstClickHasSet)
+{
+    UISliderControl2& slider = AddSlider2("%.1f");
+    slider.SetValue(42.37f);
+    test.DoubleClick(at(160));
+    EXPECT_EQ(test.Window().GetEditedText(), "42.4");
+    test.Key(NamedKey::escape);
+    EXPECT_EQ(TakeLog(), "[ 1:80 2:80 ]2:42.37 ");
+
+    // A click of long ago stays.
+    test.Click(at(160));
+    test.Advance(2'000'000);
+    test.Press(at(160), pointer_left, 0, 2);
+    test.Release();
+    EXPECT_EQ(test.Window().GetEditedText(), "80.0");
+    test.Key(NamedKey::escape);
+
+    test.Click(at(20));
+    slider.action = [this](UISliderControl2& moved, ui_action) { test.Root().DeleteChild(&moved); };
+    test.Press(at(20), pointer_left, 0, 2);
+    test.Release();
+    EXPECT_EQ(test.Window().GetEditBox(), nullptr);
 }
 
 TEST_F(Sliders, TakeTypedValuesInTheUnitThatTheyShow)
@@ -232,9 +255,7 @@ TEST_F(Sliders, TakeTypedValuesInTheUnitThatTheyShow)
 
     for (const char* nonsense : {"many", "nan", "1e99"})
         Enter(nonsense);
-    OpenEditor();
-    test.Type("5");
-    test.Key(NamedKey::escape);
+    Enter("5", NamedKey::escape);
     EXPECT_EQ(TakeLog(), "");
     Enter("75");
     Enter("3e38");
@@ -395,17 +416,10 @@ const RandomWidget random_slider("slider", [](RandomPage& page) -> std::unique_p
         slider->SetValue(30);
         slider->AddSizeRule(page.OneIn(8) ? 1.0f : 120.0f, size_rule::fixed_width);
         page.Haunt(*slider, slider->action);
-        const auto open_drags = std::make_shared<int>();
-        slider->on_drag_begin = [&page, &self = *slider, open_drags] {
-            ++*open_drags;
-            page.Misbehave(self);
-        };
-        slider->on_drag_end = [open_drags] { --*open_drags; };
-        page.AtRest(
-            *slider, "a slider is within its limits, and its drags have ended", [=](SliderTrack& each) {
-                return *open_drags == 0 && each.GetValue() >= std::min(one, other)
-                    && each.GetValue() <= std::max(one, other);
-            });
+        haunt_drags(page, *slider);
+        page.AtRest(*slider, "a slider is within its limits", [=](SliderTrack& each) {
+            return each.GetValue() >= std::min(one, other) && each.GetValue() <= std::max(one, other);
+        });
         return slider;
     };
     if (page.OneIn(3)) {
@@ -418,11 +432,5 @@ const RandomWidget random_slider("slider", [](RandomPage& page) -> std::unique_p
     slider->minimum_gap = static_cast<float>(page.Below(3) * 40);
     return haunted(std::move(slider));
 });
-
-TEST(RandomSliders, LeaveNothingStuck)
-{
-    for (const unsigned seed : {1u, 2u})
-        EXPECT_EQ(run_random_input(seed, 300, "slider"), "");
-}
 
 }
