@@ -187,6 +187,13 @@ TEST_F(Panels, ADragIsOneStepOfTheHistoryAndAShakyClickIsNone)
     EXPECT_EQ(Notes(), before);
 }
 
+TEST_F(Panels, NotchesOfTheWheelAddUpOnASliderOfWholeNumbers)
+{
+    for (int notch = 0; notch < 10; ++notch) // each a fifth of a tick
+        test.Wheel(At("position amount"), 1);
+    EXPECT_EQ(State()->options.position_spread, 34);
+}
+
 TEST_F(Panels, TheRightButtonRollsADiceThatHasNoPopup)
 {
     Compare([&] { Click("Algo #3", pointer_right); },
