@@ -9,6 +9,7 @@
 #include "tests/temp_folder.h"
 
 #include <benchmark/benchmark.h>
+#include <ctime>
 
 #include "tests/host_window.h"
 #include "tests/x_server.h"
@@ -51,11 +52,15 @@ struct Desk {
         constexpr uint32_t ground = 0x2F2F2F;
         eventually([&] { return window->Pixel(600, 2) != ground; });
         const int64_t start_us = platform::steady_us();
+        const std::clock_t start_cpu = std::clock();
         plugin.Open(window->Inner());
-        while (window->Pixel(600, 2) != ground) { }
+        while (window->Pixel(600, 2) != ground)
+            std::this_thread::sleep_for(std::chrono::microseconds(500));
+        cpu_ms = 1000.0 * static_cast<double>(std::clock() - start_cpu) / CLOCKS_PER_SEC;
         return static_cast<double>(platform::steady_us() - start_us) / 1e6;
     }
 
+    double cpu_ms = 0; // of all threads during the last opening: it tells more on a busy machine
     TempFolder folder;
     EnvironmentVariable data_home{"XDG_DATA_HOME", folder.Path()};
     std::optional<HostWindow> window;
@@ -71,6 +76,7 @@ void open_first(benchmark::State& state, bool has_silent_server)
         WholePlugin plugin;
         plugin.host->DropFile(desk.Song());
         state.SetIterationTime(desk.Open(plugin));
+        state.counters["cpu_ms"] = desk.cpu_ms;
         state.counters["notes"] = plugin.Phrase().State()->notes->events.Count();
     }
 }
@@ -84,6 +90,7 @@ void open_again(benchmark::State& state)
     for (auto _ : state) {
         plugin.host->CloseEditor();
         state.SetIterationTime(desk.Open(plugin));
+        state.counters["cpu_ms"] = desk.cpu_ms;
     }
 }
 

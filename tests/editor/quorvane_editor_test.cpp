@@ -281,6 +281,25 @@ TEST_F(Editor, KeepsThemesAsFiles)
     EXPECT_EQ(Ground(), light_ground);
 }
 
+TEST_F(Editor, PaintsAfterDamagedThemes)
+{
+    TempFolder folder;
+    Start();
+    editor->ExportTheme(folder / "good");
+    const std::string good = folder.Read("good.qvTHEME");
+    std::mt19937 random(1);
+    for (int round = 0; round < 6; round++) {
+        std::string damaged = good.substr(0, good.size() - random() % 200);
+        for (int change = 0; change < 60; change++)
+            damaged[12 + random() % (damaged.size() - 12)] = static_cast<char>(random());
+        editor->ImportTheme(folder.Write("damaged", damaged));
+        EXPECT_EQ(TakeNotices(), "");
+        if (round % 3 == 2)
+            Start(); // with what it has stored
+        ShowAllPages();
+    }
+}
+
 TEST_F(Editor, ShowsANewScrollBarWidthAtOnce)
 {
     Start();
@@ -331,7 +350,42 @@ TEST_F(Editor, LeavesARestoredProjectItsSignatureAndItsSize)
     EXPECT_EQ(TellSignature(5, 4), "5/4");
 }
 
+TEST_F(Editor, ShowsTheHostsTempoWhileItIsUsed)
+{
+    Start();
+    auto tempo_pixels = [&] {
+        const PRect frame = find_shown(test->Window(), "Tempo").frame;
+        std::vector<uint32_t> pixels;
+        for (int x = 0; x < 60; x++)
+            pixels.push_back(
+                test->Pixel(static_cast<int>(frame.left) + x, static_cast<int>(middle_of(frame).y)));
+        return pixels;
+    };
+    const std::vector<uint32_t> at_120 = tempo_pixels();
+    phrase.context->SetHostTempo(77);
+    Post(PMessage(fourcc("TMPO")));
+    const std::vector<uint32_t> at_77 = tempo_pixels();
+    EXPECT_NE(at_77, at_120);
+
+    Set(Values().uses_host_tempo, 0);
+    phrase.context->SetHostTempo(120);
+    Post(PMessage(fourcc("TMPO")));
+    EXPECT_EQ(tempo_pixels(), at_77);
+    Set(Values().uses_host_tempo, 1);
+    EXPECT_EQ(tempo_pixels(), at_120);
+}
+
 // The window
+
+TEST_F(Editor, ShowsAnErrorOnTheTabThatIsOpen)
+{
+    Start();
+    ShowTab(support_tab);
+    const uint32_t before = test->Pixel(500, 285);
+    editor->ShowError("Something went wrong.");
+    test->Advance(500'000);
+    EXPECT_NE(test->Pixel(500, 285), before);
+}
 
 TEST(WindowPlacement, KeepsTheWindowOnTheDisplay)
 {

@@ -5,6 +5,7 @@
 #include "host/plugin_host.h"
 #include "plugin/quorvane_plugin.h"
 #include "tests/eventually.h"
+#include "ui/desktop/ui_thread.h"
 
 // The plug-in as hosts get it, but the test can reach its editor once that has opened.
 class WholePlugin {
@@ -18,6 +19,11 @@ public:
     }
 
     QuorvaneContext& Phrase() { return editor_->Editor().Phrase(); }
+
+    void Drop(PPoint at, const std::string& file)
+    {
+        UIThread::Get()->Call([&] { editor_->Client().OnDrag({DragAction::dropped, at, {&file, 1}}); });
+    }
 
     // On the window's looper
     void Do(const std::function<void(QuorvaneEditor&)>& call)

@@ -2,11 +2,13 @@
 
 #include "tests/plugin/real_editor.h"
 
+#include "editor/page/main_page.h"
 #include "framework/threads/async_runner.h"
 #include "tests/editor/support/update_server.h"
 #include "tests/editor/test_editor.h"
 #include "tests/song/midi_bytes.h"
 #include "ui/paint/theme/color_manager.h"
+#include "views/roll/phrase_editor.h"
 #include "views/view_preferences.h"
 
 #include <gtest/gtest.h>
@@ -62,6 +64,23 @@ void set(WholePlugin& plugin, int32_t EditorValues::*field, int32_t value)
     });
 }
 
+}
+
+TEST_F(ThreadsRealEditor, TakesDroppedFilesAndTellsWhyNot)
+{
+    window.emplace(1000, 600);
+    Open();
+    PPoint on_notes;
+    plugin->Do([&](QuorvaneEditor& editor) { on_notes = middle_of(editor.Page().PhraseEditor().frame); });
+    plugin->Drop(on_notes, Song());
+    EXPECT_TRUE(eventually([&] { return plugin->Phrase().State()->notes->events.Count() == 1; }));
+
+    plugin->Drop(on_notes, folder.Write("text.mid", "no song"));
+    EXPECT_TRUE(eventually([&] {
+        const std::vector<uint32_t> row = window->Pixels(200, 1, 400, 300);
+        return std::ranges::count_if(row, [](uint32_t pixel) { return pixel >> 16 > (pixel & 0xFF) + 80; })
+            > 20; // red
+    }));
 }
 
 TEST_F(ThreadsRealEditor, TakesItsShortcutsAndLeavesTheHostAllOtherKeys)

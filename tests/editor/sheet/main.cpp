@@ -1,6 +1,7 @@
 // Paints the editor with a MIDI file into a PNG file, after a few clicks that bring up a tab or a pop-up.
 
 #include "editor/stored_theme.h"
+#include "tests/editor/sheet/editor_pages.h"
 #include "tests/editor/test_editor.h"
 #include "ui/paint/theme/color_manager.h"
 
@@ -11,6 +12,7 @@ namespace {
 constexpr const char* usage = R"(usage: %s SONG.mid OUT.png [SETTING=VALUE]... [ACTION=CONTROL]...
   settings: size=1000x600  text=14  theme="Dark V5"  colored-icons=0
   actions, in their order: click=Chords  right-click=Presets  help=Transpose  hold=Transpose  wheel=Undo
+With a FOLDER alone it paints all pages of settings and support into that.
 )";
 
 constexpr int usual_text = 12;
@@ -88,6 +90,10 @@ void paint(const Request& request, const char* song, const char* png)
 
 int main(int count, char** arguments)
 {
+    if (count == 2 && arguments[1][0] != '-') {
+        paint_editor_pages(arguments[1]);
+        return 0;
+    }
     constexpr int first_option = 3;
     const std::optional<Request> request =
         count < first_option ? std::nullopt : read_request({arguments + first_option, arguments + count});
