@@ -42,13 +42,6 @@ protected:
     }
     std::string Signature() { return time_signature_text(phrase.State()->signature).CStr(); }
 
-    void ChooseTheme(const char* name)
-    {
-        PMessage message(fourcc("Them"));
-        message.AddCString("theme", name);
-        Post(message);
-    }
-
     uint32_t Ground() { return test->Pixel(990, 2); } // beside the tabs
     static float TextSize() { return PFontEngine::Instance().ScaledFontSize(1); }
 

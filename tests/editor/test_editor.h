@@ -5,6 +5,7 @@
 #include "tests/editor/finding.h"
 #include "tests/environment.h"
 #include "tests/eventually.h"
+#include "tests/fake_file_dialog.h"
 #include "tests/test_window.h"
 #include "ui/desktop/input/keyboard.h"
 #include "ui/widgets/buttons/button.h"
@@ -105,6 +106,27 @@ public:
     }
 
     void Click(const UIButton& button) { test->Click(middle_of(button.ContentBox())); }
+
+    void ChooseTheme(const char* name)
+    {
+        PMessage message(fourcc("Them"));
+        message.AddCString("theme", name);
+        Post(message);
+    }
+
+    // Chooses this item of the open menu, and the path in the desktop's dialog. Gives what that was asked.
+    std::string AnswerFileDialog(const char* item, const std::string& path)
+    {
+        FakeFileDialog dialog;
+        test->Choose(item);
+        const LayerId shade = test->Window().Layers().at(0);
+        dialog.Answer(path + "\n");
+        const bool has_closed = eventually([&] {
+            test->Advance(20'000);
+            return !test->Window().GetLayer(shade);
+        });
+        return has_closed ? dialog.Arguments() : throw std::runtime_error("the dialog stays open");
+    }
 
     // Looking at it
 

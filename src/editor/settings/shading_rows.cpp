@@ -41,7 +41,7 @@ constexpr Preset presets[] = {
 };
 
 // The six sliders, and below them notes from soft to loud. The sliders stand in three columns, each above the
-// notes that it shades; where their captions wouldn't fit, in one.
+// notes that it shades; where their texts wouldn't fit, in one.
 class ShadingPanel final : public UIElement {
 public:
     explicit ShadingPanel(EditorSettings& settings) : UIElement(LayoutKind::custom), settings_(settings)
@@ -66,7 +66,7 @@ public:
         GetChildrenSizeRange(Measure::all);
         preferred_width = WidthOf(velocities, slider_width_);
         preferred_height = Height();
-        limits = {slider_width_, preferred_width, preferred_height, preferred_height};
+        limits = {WidthOf(velocities, narrowest_slider_), preferred_width, preferred_height, preferred_height};
     }
 
     bool LayoutChildren(float width, float) override
@@ -119,8 +119,8 @@ private:
     }
 
     EditorSettings& settings_;
-    const float slider_width_ = std::max(width_of_text("0  Vel=127 Saturation: 255  255") + 24, 220.f);
-    const float narrowest_slider_ = width_of_text("Vel=127 Brightness: 255") + 2 * gap;
+    const float narrowest_slider_ = width_of_text("0  Vel=127 Saturation: 255  255");
+    const float slider_width_ = std::max(narrowest_slider_ + 24, 220.f);
     std::array<UISliderControl*, level_count> sliders_{};
     int columns_ = velocities;
 };

@@ -110,7 +110,7 @@ std::unique_ptr<UIMenuField> make_shape_field(const Shape& shape)
 void show_shape(UIMenuField& field, uint32_t id)
 {
     const TObjectList<UIMenuItem*>& items = field.GetMenu().items;
-    const int shown = std::min(theme_number(id), items.Count() - 1);
+    const int shown = std::clamp(static_cast<int32_t>(theme_color(id)), 0, items.Count() - 1);
     for (int number = 0; number < items.Count(); number++)
         items.ItemAt(number)->SetChecked(number == shown);
     field.UpdateCaption();

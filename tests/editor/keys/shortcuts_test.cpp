@@ -1,7 +1,6 @@
 // Keys in the editor: what they do, how they are changed, and their files.
 
 #include "tests/editor/test_editor.h"
-#include "tests/fake_file_dialog.h"
 
 #include <gtest/gtest.h>
 
@@ -34,18 +33,10 @@ protected:
         test->Choose(item);
     }
 
-    // Through the desktop's dialog. Gives what that was asked.
     std::string ChooseFile(const char* item, const std::string& path)
     {
-        FakeFileDialog dialog;
-        Choose(item);
-        const LayerId shade = test->Window().Layers().at(0);
-        dialog.Answer(path + "\n");
-        EXPECT_TRUE(eventually([&] {
-            test->Advance(20'000);
-            return !test->Window().GetLayer(shade);
-        }));
-        return dialog.Arguments();
+        Click(ControlOf("Shortcuts:"));
+        return AnswerFileDialog(item, path);
     }
 
     TempFolder folder;
