@@ -66,7 +66,8 @@ public:
         GetChildrenSizeRange(Measure::all);
         preferred_width = WidthOf(velocities, slider_width_);
         preferred_height = Height();
-        limits = {WidthOf(velocities, narrowest_slider_), preferred_width, preferred_height, preferred_height};
+        limits = {
+            WidthOf(velocities, narrowest_slider_), preferred_width, preferred_height, preferred_height};
     }
 
     bool LayoutChildren(float width, float) override

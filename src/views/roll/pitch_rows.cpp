@@ -75,6 +75,8 @@ void PitchRows::Fit(std::optional<PitchRange> notes, float room)
 void PitchRows::FitWithHeight(double wanted_height, float room)
 {
     if (is_fixed_) {
+        if (height_ > largest_height)
+            Zoom(0); // down to the limit, around the middle
         ScrollTo(ScrollPosition());
         return;
     }

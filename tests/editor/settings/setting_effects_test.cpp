@@ -66,7 +66,7 @@ std::string picture_above_roll(Rig& rig)
     return std::to_string(rig.Fingerprint({0, 0, roll.right, roll.top}));
 }
 
-// Rows that were zoomed before stay so, but for a lower limit.
+// Rows that are zoomed already are left alone: a lower limit must shrink them by itself.
 std::string zoomed_note_height(Rig& rig)
 {
     PhraseEditorElement2& roll = rig.Roll();
