@@ -99,7 +99,7 @@ void NativeWindow::Close()
     Display* display = session_.XDisplay();
     popups_.CloseAll();
     cursor_.FreeAll();
-    keyboard_.Return();
+    keyboard_.Release();
     pixels_.UseRenderer(nullptr);
 
     // SDL waits until the window has vanished, for ever when the host has destroyed it.

@@ -29,11 +29,13 @@ std::optional<FocusChange> KeyboardFocus::Settle(int64_t now_us)
 {
     if (!std::exchange(is_settled_, true))
         is_wanted_ ? Take() : Return();
+    if (!is_wanted_)
+        proxy_.Follow(now_us);
     if (!focus_event_us_)
         return std::nullopt;
 
     // X says who has it; its events also tell of grabs, and of keys that follow the pointer.
-    bool has_focus = Holder() == window_;
+    bool has_focus = focus_holder(display_) == window_;
     if (has_focus_ && !has_focus && now_us < *focus_event_us_ + click_span_us)
         return std::nullopt; // the click may still come
     focus_event_us_.reset();
@@ -44,20 +46,29 @@ std::optional<FocusChange> KeyboardFocus::Settle(int64_t now_us)
     return is_wanted_ ? FocusChange::lost : FocusChange::given_up;
 }
 
-NativeHandle KeyboardFocus::Holder(int* revert_to) const
+void KeyboardFocus::Release()
 {
-    Window holder = None;
-    int revert = RevertToNone;
-    XGetInputFocus(display_, &holder, &revert);
-    if (revert_to)
-        *revert_to = revert;
-    return holder;
+    Return();
+    proxy_.Restore();
+}
+
+// Without a proxy: the nearest window, from the host's upwards, in which somebody listens to the keyboard.
+NativeHandle KeyboardFocus::KeyListener() const
+{
+    if (proxy_.Bypassed())
+        return proxy_.Bypassed();
+    for (Window window = host_; window != None; window = parent_window(display_, window)) {
+        XWindowAttributes attributes;
+        if (XGetWindowAttributes(display_, window, &attributes) && attributes.all_event_masks & KeyPressMask)
+            return window;
+    }
+    return host_;
 }
 
 void KeyboardFocus::Take()
 {
     int revert_to;
-    NativeHandle holder = Holder(&revert_to);
+    NativeHandle holder = focus_holder(display_, &revert_to);
     if (holder == window_)
         return;
     holder_before_ = holder;
@@ -68,7 +79,7 @@ void KeyboardFocus::Take()
 
 void KeyboardFocus::Return()
 {
-    if (Holder() != window_)
+    if (focus_holder(display_) != window_)
         return; // the user has gone elsewhere with it
     XWindowAttributes attributes;
     bool is_window = holder_before_ != None && holder_before_ != PointerRoot;

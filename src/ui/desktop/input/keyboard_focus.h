@@ -1,17 +1,15 @@
 #pragma once
 
-#include "ui/desktop/input/input_events.h"
+#include "ui/desktop/input/focus_proxy.h"
 
 #include <optional>
-
-struct _XDisplay;
 
 // The keyboard belongs to the host. A window borrows it while text is edited, and gives it back to whoever
 // had it. On the user-interface thread; times are those of platform::steady_us().
 class KeyboardFocus {
 public:
     KeyboardFocus(_XDisplay* display, NativeHandle window, NativeHandle host)
-        : display_(display), window_(window), host_(host)
+        : display_(display), window_(window), host_(host), proxy_(display, host)
     {
     }
 
@@ -22,20 +20,26 @@ public:
     // before or after the window hears of the button.
     void NoteButton(int64_t now_us);
     void NoteFocusEvent(int64_t now_us);
+    void NotePointer(bool is_inside) { proxy_.NotePointer(is_inside); }
 
     // Takes or returns the keyboard as wanted. Tells whether the window has it, when that has changed for
     // good. Not while a button is held: when the keyboard changes hands, SDL lets go of the pointer.
     std::optional<FocusChange> Settle(int64_t now_us);
 
-    void Return();
+    // For a window that closes: all is as the host had it.
+    void Release();
+
+    // The host's window for the keys that we don't use.
+    NativeHandle KeyListener() const;
 
 private:
     void Take();
-    NativeHandle Holder(int* revert_to = nullptr) const;
+    void Return();
 
     _XDisplay* display_;
     NativeHandle window_;
     NativeHandle host_;
+    FocusProxy proxy_;
     NativeHandle holder_before_ = 0;
     int revert_before_ = 0;
 

@@ -26,27 +26,6 @@ int button_bit(unsigned x11_button)
     return x11_button < std::size(bits) ? bits[x11_button] : 0;
 }
 
-// The nearest window, from the host's upwards, in which somebody listens to the keyboard.
-Window find_key_listener(Display* display, Window host)
-{
-    Window window = host;
-    for (;;) {
-        XWindowAttributes attributes;
-        if (!XGetWindowAttributes(display, window, &attributes))
-            return host;
-        if (attributes.all_event_masks & KeyPressMask)
-            return window;
-        Window root = None, parent = None, *children = nullptr;
-        unsigned count;
-        XQueryTree(display, window, &root, &parent, &children, &count);
-        if (children)
-            XFree(children);
-        if (parent == root)
-            return host;
-        window = parent;
-    }
-}
-
 }
 
 void NativeWindow::HandleEvent(const XEvent& event, int64_t now_us)
@@ -57,9 +36,11 @@ void NativeWindow::HandleEvent(const XEvent& event, int64_t now_us)
         return pointer_.Move(point(event.xmotion.x, event.xmotion.y));
     case EnterNotify:
         NotePointerOnScreen(event.xcrossing);
+        keyboard_.NotePointer(true);
         return pointer_.Enter(point(event.xcrossing.x, event.xcrossing.y));
     case LeaveNotify:
         NotePointerOnScreen(event.xcrossing);
+        keyboard_.NotePointer(false);
         return pointer_.Leave(point(event.xcrossing.x, event.xcrossing.y));
     case ButtonPress:
     case ButtonRelease:
@@ -192,7 +173,7 @@ void NativeWindow::PassKeyOn(const RawKey& key, KeyStroke stroke)
     XEvent event{};
     event.xkey.type = stroke == KeyStroke::press ? KeyPress : KeyRelease;
     event.xkey.display = display;
-    event.xkey.window = find_key_listener(display, host_);
+    event.xkey.window = keyboard_.KeyListener();
     event.xkey.root = DefaultRootWindow(display);
     event.xkey.time = key.time_ms;
     event.xkey.state = key.state;
