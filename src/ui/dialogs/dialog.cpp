@@ -1,9 +1,11 @@
 #include "ui/dialogs/dialog.h"
 
+#include "ui/core/layers/window_observer.h"
 #include "ui/dialogs/dialog_parts.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -24,19 +26,6 @@ void add_buttons(UIWindowBase& window, UIElement& panel, const DialogOptions& op
         add_dialog_button(row, "Cancel", closing_after(nullptr));
     if (options.has_ok)
         add_dialog_button(row, "OK", closing_after(options.on_ok));
-}
-
-void give_tail(UIBubbleLayer& panel, TailSide side, const DialogOptions& options)
-{
-    const float beside_top = options.title.empty() ? 10 : 2;
-    // In the order of TailSide
-    const Insets paddings[] = {
-        {26, beside_top, 10, 10}, {10, 22, 10, 10}, {10, beside_top, 26, 10}, {10, 10, 10, 22}};
-    panel.tail_side = side;
-    panel.tail_margin = tail_length;
-    panel.tail_fraction = options.tail_in_middle ? 0.5f : 0;
-    panel.padding = paddings[static_cast<size_t>(side)];
-    panel.LayoutAtSize();
 }
 
 // The middle of the target's side that the tail touches.
@@ -71,26 +60,8 @@ bool has_room(const UIBubbleLayer& panel, const PRect& target, const PRect& boun
     }
 }
 
-// On the side that the options ask for, else on the opposite one. With room on neither the panel covers its
-// target, and gets no tail.
-void give_tail_where_there_is_room(
-    UIBubbleLayer& panel, const DialogOptions& options, const PRect& target, const PRect& bounds)
-{
-    const Insets without_tail = panel.padding;
-    const auto opposite = static_cast<TailSide>((static_cast<int>(options.tail) + 2) % 4);
-    for (TailSide side : {options.tail, opposite}) {
-        give_tail(panel, side, options);
-        if (has_room(panel, target, bounds))
-            return;
-    }
-    panel.tail_side = TailSide::none;
-    panel.tail_margin = 0;
-    panel.padding = without_tail;
-    panel.LayoutAtSize();
-}
-
-// Puts a scroll group in the content's place, no larger than the room.
-void make_scrolling(UIElement& content, float wanted_width, PPoint room)
+// Puts a scroll group in the content's place, no larger than the room, and gives it.
+UIElement* make_scrolling(UIElement& content, float wanted_width, PPoint room)
 {
     using namespace scroll_group_flag;
     using Direction = UIScrollbar::Direction;
@@ -105,57 +76,159 @@ void make_scrolling(UIElement& content, float wanted_width, PPoint room)
         wanted_height > room.y ? VerticalBar::right : VerticalBar::none, holder.RemoveChild(&content));
     group->AddSizeRule(std::min(wanted_width + bar, room.x), size_rule::fixed_width);
     group->AddSizeRule(std::min(wanted_height, room.y), size_rule::fixed_height);
+    UIElement* added = group.get();
     holder.AddChild(std::move(group), index);
+    return added;
 }
 
-// For a panel that is laid out. Content that makes it larger than the window shrinks as far as it allows,
-// and scrolls when that isn't enough.
-void fit_into_window(UIElement& panel, UIElement& content, const PRect& bounds)
+// Gives the content its place back, and deletes the scroll group.
+void end_scrolling(UIElement& content)
 {
-    const PPoint spare = {bounds.Width() - panel.frame.Width(), bounds.Height() - panel.frame.Height()};
-    if (spare.x >= 0 && spare.y >= 0)
-        return;
-    const float wanted_width = content.frame.Width();
-    const PPoint room = {wanted_width + spare.x, content.frame.Height() + spare.y};
-    if (room.x <= 0 || room.y <= 0)
-        return;
+    UIElement& group = *content.Parent();
+    UIElement& holder = *group.Parent();
+    content.ClearFlags(element_flag::scroll_places_content);
+    content.MakeScrollInfo() = {};
+    holder.AddChild(group.RemoveChild(&content), holder.IndexOfChild(&group));
+    holder.DeleteChild(&group);
+}
 
-    content.LayoutAtSize(std::min(wanted_width, room.x), std::min(content.frame.Height(), room.y));
-    if (content.frame.Width() <= room.x && content.frame.Height() <= room.y) {
-        content.AddSizeRule(content.frame.Width(), size_rule::fixed_width);
-        content.declared_limits.max_height = std::min(content.declared_limits.max_height, room.y);
-    } else {
-        make_scrolling(content, wanted_width, room);
+// The bubble of a dialog, which finds its size and its place in the window.
+class DialogPanel final : public UIBubbleLayer, public WindowObserver {
+public:
+    DialogPanel(std::unique_ptr<UIElement> content, const DialogOptions& options)
+        : UIBubbleLayer(UIColor::window_background), content_(content.get()), target_(options.target),
+          wanted_tail_(options.tail), has_title_(!options.title.empty()),
+          first_tail_fraction_(options.tail_in_middle ? 0.5f : 0)
+    {
+        set_up_dialog_panel(*this, options.title);
+        padding_without_tail_ = padding;
+        (has_title_ ? Add(LayoutKind::vertical) : this)->AddChild(std::move(content));
     }
-    panel.LayoutAtSize();
-}
 
-// Sizes the panel, and gives its top left corner.
-PPoint place(UIBubbleLayer& panel, UIElement* content, const DialogOptions& options, const PRect& bounds)
-{
-    const PRect target = options.target.IsValid() ? options.target : bounds;
-    if (options.tail == TailSide::none)
-        panel.LayoutAtSize();
-    else
-        give_tail_where_there_is_room(panel, options, target, bounds);
-    if (content)
-        fit_into_window(panel, *content, bounds);
-    if (panel.tail_side == TailSide::none)
-        return corner_for_centring(panel, target);
-    return corner_for_pointing(panel, anchor_on(target, panel.tail_side), bounds);
-}
+    // Sizes the panel, and gives its top left corner.
+    PPoint Place(const PRect& bounds)
+    {
+        const PRect target = target_.IsValid() ? target_ : bounds;
+        GiveTailWhereThereIsRoom(target, bounds);
+        if (content_)
+            FitInto(bounds);
+        if (tail_side == TailSide::none)
+            return corner_inside(*this, corner_for_centring(*this, target), bounds);
+        return corner_for_pointing(*this, anchor_on(target, tail_side), bounds);
+    }
+
+    // One that stands at its target stays there as long as it is seen whole.
+    void WindowResized() override
+    {
+        UIWindowBase& window = *Window();
+        const PRect bounds = window.GetPixelBounds();
+        if (target_.IsValid() && !scroller_ && !unshrunk_ && frame.Intersection(bounds) == frame)
+            return;
+        if (target_.Intersection(bounds) != target_) // it can't be there any more
+            target_ = {};
+        UndoFitting();
+        const PPoint corner = Place(bounds);
+        window.MoveLayer(window.FindLayer(this), corner.x, corner.y);
+        window.InvalidateAll();
+    }
+
+private:
+    struct UnshrunkContent {
+        float width;
+        float max_height;
+    };
+
+    void LayOutAtNaturalSize()
+    {
+        if (Window()) // outside of one, a layout measures by itself
+            ComputeNaturalSize();
+        LayoutAtSize();
+    }
+
+    void GiveTail(TailSide side)
+    {
+        const float beside_top = has_title_ ? 2 : 10;
+        // In the order of TailSide
+        const Insets paddings[] = {
+            {26, beside_top, 10, 10}, {10, 22, 10, 10}, {10, beside_top, 26, 10}, {10, 10, 10, 22}};
+        const bool has_tail = side != TailSide::none;
+        tail_side = side;
+        tail_margin = has_tail ? tail_length : 0;
+        tail_fraction = first_tail_fraction_;
+        padding = has_tail ? paddings[static_cast<size_t>(side)] : padding_without_tail_;
+        LayOutAtNaturalSize();
+    }
+
+    // On the side that is wanted, else on the opposite one. With room on neither the panel covers its target,
+    // and gets no tail.
+    void GiveTailWhereThereIsRoom(const PRect& target, const PRect& bounds)
+    {
+        if (wanted_tail_ != TailSide::none) {
+            const auto opposite = static_cast<TailSide>((static_cast<int>(wanted_tail_) + 2) % 4);
+            for (TailSide side : {wanted_tail_, opposite}) {
+                GiveTail(side);
+                if (has_room(*this, target, bounds))
+                    return;
+            }
+        }
+        GiveTail(TailSide::none);
+    }
+
+    // Content that makes the panel larger than the window shrinks as far as it allows, and scrolls when that
+    // isn't enough.
+    void FitInto(const PRect& bounds)
+    {
+        UIElement& content = *content_.Get();
+        const PPoint spare = {bounds.Width() - frame.Width(), bounds.Height() - frame.Height()};
+        if (spare.x >= 0 && spare.y >= 0)
+            return;
+        const float wanted_width = content.frame.Width();
+        const PPoint room = {wanted_width + spare.x, content.frame.Height() + spare.y};
+        if (room.x <= 0 || room.y <= 0)
+            return;
+
+        content.LayoutAtSize(std::min(wanted_width, room.x), std::min(content.frame.Height(), room.y));
+        if (content.frame.Width() <= room.x && content.frame.Height() <= room.y) {
+            unshrunk_ = {wanted_width, content.declared_limits.max_height};
+            content.AddSizeRule(content.frame.Width(), size_rule::fixed_width);
+            content.declared_limits.max_height = std::min(content.declared_limits.max_height, room.y);
+        } else {
+            scroller_ = make_scrolling(content, wanted_width, room);
+        }
+        LayOutAtNaturalSize();
+    }
+
+    void UndoFitting()
+    {
+        const std::optional<UnshrunkContent> unshrunk = std::exchange(unshrunk_, std::nullopt);
+        if (content_ && unshrunk) {
+            content_->AddSizeRule(unshrunk->width, size_rule::fixed_width);
+            content_->declared_limits.max_height = unshrunk->max_height;
+        }
+        if (content_ && scroller_)
+            end_scrolling(*content_.Get());
+    }
+
+    WeakElement<> content_;
+    PRect target_;
+    const TailSide wanted_tail_;
+    const bool has_title_;
+    const float first_tail_fraction_;
+    Insets padding_without_tail_;
+
+    // What FitInto has done
+    std::optional<UnshrunkContent> unshrunk_;
+    WeakElement<> scroller_;
+};
 
 }
 
 LayerId show_dialog(UIWindowBase& window, std::unique_ptr<UIElement> content, const DialogOptions& options)
 {
-    std::unique_ptr<UIBubbleLayer> panel = make_dialog_panel(options.title);
-    UIElement* holder = options.title.empty() ? panel.get() : panel->Add(LayoutKind::vertical);
-    UIElement* shown = content.get();
-    holder->AddChild(std::move(content));
+    auto panel = std::make_unique<DialogPanel>(std::move(content), options);
     if (options.has_ok || options.has_cancel)
         add_buttons(window, *panel, options);
 
-    const PPoint corner = place(*panel, shown, options, window.GetPixelBounds());
+    const PPoint corner = panel->Place(window.GetPixelBounds());
     return window.AddLayer(std::move(panel), {.flags = layer_kind::dialog, .at = corner});
 }

@@ -8,16 +8,21 @@
 std::unique_ptr<UIBubbleLayer> make_dialog_panel(std::string_view title)
 {
     auto panel = std::make_unique<UIBubbleLayer>(UIColor::window_background);
-    panel->body.radius = static_cast<float>(theme_number(UIColor::popup_corner));
-    panel->body.edge = RoundedBody::Edge::outline;
-    panel->body.edge_color = UIColor::popup_edge;
-    panel->body.edge_width = static_cast<float>(theme_number(UIColor::popup_edge_width));
-    panel->tail_side = TailSide::none;
-    panel->layout_kind = LayoutKind::vertical;
-    panel->padding = Insets::All(10);
-    if (!title.empty())
-        panel->Add<UIString>(title, PFontEngine::Instance().GetRowMediumFont(), UIColor::text);
+    set_up_dialog_panel(*panel, title);
     return panel;
+}
+
+void set_up_dialog_panel(UIBubbleLayer& panel, std::string_view title)
+{
+    panel.body.radius = static_cast<float>(theme_number(UIColor::popup_corner));
+    panel.body.edge = RoundedBody::Edge::outline;
+    panel.body.edge_color = UIColor::popup_edge;
+    panel.body.edge_width = static_cast<float>(theme_number(UIColor::popup_edge_width));
+    panel.tail_side = TailSide::none;
+    panel.layout_kind = LayoutKind::vertical;
+    panel.padding = Insets::All(10);
+    if (!title.empty())
+        panel.Add<UIString>(title, PFontEngine::Instance().GetRowMediumFont(), UIColor::text);
 }
 
 UIElement& add_button_row(UIElement& panel)

@@ -13,6 +13,7 @@ constexpr LayerFlags window_cover = {.tier = LayerTier::middle, .modal = true, .
 // The bubble of a dialog: a column in the window's colours, without a tail, that begins with the title if
 // there is one.
 std::unique_ptr<UIBubbleLayer> make_dialog_panel(std::string_view title);
+void set_up_dialog_panel(UIBubbleLayer& panel, std::string_view title); // the same, for a subclass
 
 // Appends a row whose buttons stand at the right, and appends to that row. All these buttons are equally
 // wide.

@@ -50,6 +50,45 @@ TEST_F(Bubbles, ADialogThatIsTooLargeScrollsInsideTheWindow)
     }
 }
 
+TEST_F(Bubbles, ADialogFollowsAWindowThatShrinksAndGrowsAgain)
+{
+    for (const float least_width : {400.0f, 100.0f}) {
+        auto column = std::make_unique<UIElement>(LayoutKind::vertical);
+        UIElement* content = column->Add();
+        content->SetSizeLimits(least_width, 400, 200, 200, size_proportional);
+        content->AddSizeRule(400, size_rule::preferred_width);
+        show_dialog(window, std::move(column), {.title = "Chords", .has_ok = true});
+        test.Settle();
+        const PRect at_first = TopRoot().frame;
+        const PRect content_at_first = content->frame;
+
+        for (const WindowSize size : {WindowSize{450, 350}, {300, 350}, {300, 200}, {500, 150}, {250, 380}}) {
+            test.Resize(size.width, size.height);
+            EXPECT_TRUE(IsInsideWindow()) << size.width << " x " << size.height;
+        }
+        test.Resize(600, 400);
+        EXPECT_EQ(TopRoot().frame, at_first);
+        EXPECT_EQ(content->frame, content_at_first);
+        test.Resize(200, 150);
+        ClickButton("OK");
+        EXPECT_TRUE(window.Layers().empty());
+        test.Resize(600, 400);
+    }
+}
+
+TEST_F(Bubbles, ADialogKeepsItsTailWhileTheWindowHoldsItsTarget)
+{
+    show_dialog(window, block(200, 100), {.target = {300, 200, 340, 220}, .tail = TailSide::top});
+    test.Resize(590, 390);
+    EXPECT_EQ(Tip(), (PPoint{320, 220}));
+    test.Resize(400, 250);
+    EXPECT_TRUE(IsInsideWindow());
+    EXPECT_EQ(Tip(), (PPoint{320, 200}));
+    test.Resize(280, 250);
+    EXPECT_TRUE(IsInsideWindow());
+    EXPECT_EQ(Bubble().tail_side, TailSide::none);
+}
+
 TEST_F(Bubbles, ADialogPointsAtItsTargetFromWhereThereIsRoom)
 {
     using enum TailSide;

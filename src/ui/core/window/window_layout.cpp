@@ -1,5 +1,6 @@
 #include "ui/core/window/window_layout.h"
 
+#include "ui/core/layers/window_observer.h"
 #include "ui/core/window/window_parts.h"
 
 namespace {
@@ -123,6 +124,10 @@ void WindowLayout::TakeNewSize(WindowSize size)
     laid_out_size_ = size;
     if (std::exchange(asked_size_, std::nullopt) != size)
         parts_.layers.FollowWindowSize(Bounds());
+    for (const StackedLayer* layer : parts_.layers.All()) {
+        if (auto* observer = dynamic_cast<WindowObserver*>(layer->root))
+            parts_.window.QueueUICall(*layer->root, [observer] { observer->WindowResized(); });
+    }
 }
 
 void WindowLayout::AskForWantedSize(const LayoutRequest& request)
