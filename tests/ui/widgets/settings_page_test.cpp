@@ -258,6 +258,16 @@ TEST(SettingsPage, ShowsEachChoiceInOneFormAtEveryWidth)
     }
 }
 
+TEST(SettingsPage, ScrollsByTheWheelOverAChoiceThatWasBuiltAnew)
+{
+    ScriptedUser user;
+    SettingsPage page(user.test.Window());
+    user.Click(user.MiddleOf([&] { return page.tabs->TabFrame(1); }));
+    page.choices[0]->RequestLayout();
+    user.TurnWheelDown(user.MiddleOf([&] { return form_of<UIButtonGroup>(*page.choices[0])->ChildAt(1)->frame; }));
+    EXPECT_GT(page.bar->Axis().offset, 0);
+}
+
 TEST(ThreadsSettingsPage, IsWorkedTheSameWayOnARealDesktop)
 {
     XServer::Start();

@@ -7,6 +7,7 @@
 #include "ui/widgets/widget_helpers.h"
 
 #include <cmath>
+#include <ranges>
 
 UIList::UIList(ListFlags flags)
     : UIElement(element_flag::draws | element_flag::draws_overlay | element_flag::clips_children
@@ -73,6 +74,7 @@ UIListItem* UIList::AddItem(std::unique_ptr<UIListItem> item, UIListItem* parent
     rows_.Insert(added, parent);
     MeasureRow(added);
 
+    added.arrival_ = arrivals_++;
     if (added.is_element_row_) {
         element_rows_.push_back(std::move(item));
         laid_out_for_.reset();
@@ -111,7 +113,7 @@ std::vector<std::unique_ptr<UIListItem>> UIList::Clear()
 {
     const ElementInUse in_use(*this);
     ListItems gone = rows_.RemoveAll();
-    std::vector<const UIElement*> kept_rows;
+    ListItems kept_rows;
     std::erase_if(gone, [&kept_rows](UIListItem* item) {
         if (!item->keep_on_clear || item->is_element_row_)
             return false;
@@ -124,10 +126,8 @@ std::vector<std::unique_ptr<UIListItem>> UIList::Clear()
         return true;
     });
 
-    std::ranges::sort(kept_rows);
     std::vector<std::unique_ptr<UIListItem>> kept;
-    for (auto& row :
-        RemoveChildren([&](UIElement& child) { return std::ranges::binary_search(kept_rows, &child); }))
+    for (auto& row : TakeChildren(ChildrenShowing(kept_rows)))
         kept.emplace_back(static_cast<UIListItem*>(row.release()));
     Discard(gone);
     if (CountItems() == 0)
@@ -149,12 +149,9 @@ ListItems UIList::ThoseStillHeld(const std::vector<WeakRow>& rows) const
 // Deletes rows that have left `rows_`.
 void UIList::Discard(const ListItems& gone)
 {
-    std::vector<const UIElement*> children;
-    children.reserve(gone.size());
-    for (UIListItem* item : gone) {
+    for (UIListItem* item : gone)
         item->list_ = nullptr;
-        children.push_back(item->RowElement());
-    }
+    const std::vector<const UIElement*> children = ChildrenShowing(gone);
     if (!StillHolds(hover_row_))
         SetHoverRow(nullptr);
     for (std::unique_ptr<UIListItem>& record : element_rows_) {
@@ -163,10 +160,34 @@ void UIList::Discard(const ListItems& gone)
     }
     std::erase(element_rows_, nullptr);
 
-    std::ranges::sort(children);
-    for (auto& row :
-        RemoveChildren([&](UIElement& child) { return std::ranges::binary_search(children, &child); }))
+    // The last ones are still in the processor's cache.
+    std::vector<std::unique_ptr<UIElement>> taken = TakeChildren(children);
+    for (std::unique_ptr<UIElement>& row : taken | std::views::reverse)
         delete_element(std::move(row));
+}
+
+// In the order of the children, which is that in which the rows were added.
+std::vector<const UIElement*> UIList::ChildrenShowing(const ListItems& items) const
+{
+    std::vector<std::pair<int64_t, const UIElement*>> by_arrival;
+    by_arrival.reserve(items.size());
+    for (UIListItem* item : items) {
+        if (const UIElement* row = item->RowElement(); row && row->Parent() == this)
+            by_arrival.emplace_back(item->arrival_, row);
+    }
+    std::ranges::sort(by_arrival);
+    const auto children = by_arrival | std::views::values;
+    return {children.begin(), children.end()};
+}
+
+std::vector<std::unique_ptr<UIElement>> UIList::TakeChildren(std::span<const UIElement* const> in_order)
+{
+    return RemoveChildren([&in_order](UIElement& child) {
+        if (in_order.empty() || in_order.front() != &child)
+            return false;
+        in_order = in_order.subspan(1);
+        return true;
+    });
 }
 
 void UIList::MoveItems(const ListItems& items, int target)

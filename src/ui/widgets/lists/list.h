@@ -205,6 +205,8 @@ private:
 
     // list.cpp
     void Discard(const ListItems& gone);
+    std::vector<const UIElement*> ChildrenShowing(const ListItems& items) const;
+    std::vector<std::unique_ptr<UIElement>> TakeChildren(std::span<const UIElement* const> in_order);
     void HideAsRowsSay();
     void Report(ListEvent event, int index);
     void Publish(uint32_t news, int index);
@@ -256,6 +258,7 @@ private:
 
     ListRows rows_;
     std::vector<std::unique_ptr<UIListItem>> element_rows_; // text rows are children
+    int64_t arrivals_ = 0; // counts the rows that were ever added
 
     std::vector<WeakRow> rows_in_view_;
     std::vector<UIElement*> children_in_view_;

@@ -9,9 +9,8 @@
 
 namespace {
 
-void draw_boxed_expander(const PBufferWindow& buffer, const PRect& box, bool is_expanded)
+void draw_boxed_expander(const PBufferWindow& buffer, const PRect& box, uint32_t color, bool is_expanded)
 {
-    const uint32_t color = color_for_theme(theme_color(UIColor::list_text), 0xFF000000);
     const float x = box.left + std::floor(box.Width() / 2);
     const float y = box.top + std::floor(box.Height() / 2);
     const PRect sign = box.InsetBy(2, 2);
@@ -100,11 +99,12 @@ void UIListItem::DrawDecorations(PBufferWindow& buffer, const PRect& row)
     constexpr uint32_t triangle_color = UIColor::list_triangle | 0x14E; // a variant of it
     if (HasExpander()) {
         const PRect box = ExpanderRect(row);
+        const uint32_t usual_color = boxed_expander ? UIColor::list_text : triangle_color;
+        const uint32_t color = theme_color(is_selected_ ? UIColor::list_text_on_active : usual_color);
         if (boxed_expander)
-            draw_boxed_expander(buffer, box.InsetBy(3, 3), is_expanded_);
+            draw_boxed_expander(buffer, box.InsetBy(3, 3), color, is_expanded_);
         else
-            draw_icon(buffer, is_expanded_ ? fourcc("lstv") : fourcc("lst>"), triangle_color, box.Width(),
-                {box.left, box.top});
+            draw_icon(buffer, is_expanded_ ? fourcc("lstv") : fourcc("lst>"), color, box.Width(), {box.left, box.top});
     }
     if (list_)
         list_->DrawInsertionMark(buffer);

@@ -111,6 +111,7 @@ private:
     UIList* list_ = nullptr;
     WeakElement<UIListItem> parent_item_;
     int index_ = -1; // as last counted
+    int64_t arrival_ = 0; // how many rows its list got before it
     int level_ = 0;
     int child_count_ = 0;
     bool is_shown_ = true;

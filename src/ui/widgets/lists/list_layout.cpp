@@ -202,8 +202,8 @@ void UIList::LayOutElementRows()
         return;
     for (const std::unique_ptr<UIListItem>& record : element_rows_) {
         if (UIElement* content = record->Content()) {
-            pass_wheel_upwards(*content);
             content->LayoutAtSize(columns.width - record->TextIndentation(), least_height);
+            pass_wheel_upwards(*content); // only now: a layout may build new controls
         }
         rows_.HeightChanged(*record);
     }

@@ -129,7 +129,7 @@ void UIList::ExtendSelectionTo(UIListItem& item)
 
     const ElementInUse in_use(*this);
     const auto [first, last] = std::minmax({nearest.value_or(end), end});
-    const auto range = rows_.All();
+    const ListItems& range = rows_.All();
     for (const WeakRow& row : std::vector<WeakRow>(range.begin() + first, range.begin() + last + 1)) {
         if (StillHolds(row) && !row->IsSelected() && (row->IsShown() || !nearest))
             SelectItem(*row.Get(), {.ctrl = true});

@@ -117,6 +117,8 @@ TEST_F(ThreadsList, AChildGoesBehindAllThatItsParentHas)
 TEST_F(ThreadsList, RemovesDescendantsWhereverTheyLie)
 {
     Make(none, "a .b ..c d .e");
+    list->DeleteChild(list->AddElementItem(std::make_unique<UIElement>(), row["b"])->Content());
+    list->AddElementItem(std::make_unique<UIElement>(), row["a"]);
     list->MoveItems({row["c"]}, 0);
     row["c"]->Select();
     list->RemoveItem(row["a"]);
@@ -540,6 +542,20 @@ TEST_F(ThreadsList, ATextRowGrowsForItsSecondLineAndHelpsWhenItIsCutOff)
     EXPECT_EQ(first.GetText(), "");
 }
 
+TEST_F(ThreadsList, BearsHugeAndBrokenTextsAndAFrameWithoutArea)
+{
+    Make(draggable_rows | insertion_mark, "");
+    list->AddStringItem(std::string(100'000, 'w'))->SetSecondText("[b]\xC3\xFF[");
+    list->AddStringItem(std::string(2'000, '\n'));
+    row["last"] = list->AddStringItem("\xF0\x9F");
+    test.Resize(1, 1);
+    test.Resize(300, 300);
+    list->ScrollToItem(*row["last"]);
+    test.Settle();
+    Click("last");
+    EXPECT_EQ(Log(), "selected2");
+}
+
 // Lists on the page of random input
 
 namespace {
@@ -561,6 +577,28 @@ void fill_at_random(UIList& list, RandomPage& page)
     }
 }
 
+// Changes that leave all rows alive.
+void stir(UIList& list, RandomPage& page)
+{
+    UIListItem* item = list.ItemAt(page.Below(8));
+    if (!item)
+        return;
+    switch (page.Below(5)) {
+    case 0:
+        return list.MoveItems({item}, page.Below(10) - 1);
+    case 1:
+        return list.SetExpanded(*item, !item->IsExpanded());
+    case 2:
+        return list.SelectItem(*item, {.ctrl = page.OneIn(2)});
+    case 3:
+        return list.ScrollToItem(*item);
+    default:
+        list.filter_text = page.OneIn(3) ? "row" : "";
+        list.UpdateVisibility();
+        list.LayOutItems();
+    }
+}
+
 std::unique_ptr<UIElement> make_list(RandomPage& page)
 {
     auto made = std::make_unique<UIList>(page.Below(0x200000));
@@ -577,6 +615,8 @@ std::unique_ptr<UIElement> make_list(RandomPage& page)
             fill_at_random(list, page);
         else if (page.OneIn(3))
             page.Misbehave(list);
+        else if (page.OneIn(3))
+            stir(list, page);
         return 1;
     };
     list.on_event = mischief;
@@ -585,7 +625,11 @@ std::unique_ptr<UIElement> make_list(RandomPage& page)
     list.on_drag_message = mischief;
     list.may_move = mischief;
     list.on_moved = mischief;
-    list.on_release_preview = [](UIList&, int) {};
+    list.on_drag_image = mischief;
+    list.on_release_preview = [mischief](UIList& owner, int) {
+        if (owner.Window()) // else it may be in its destructor
+            mischief();
+    };
     list.Subscribe(&page, ~Publisher::going_away, mischief);
     page.Haunt(list, list.on_foreign_drop);
     page.AtRest(list, "no list shows where a drag would land",
