@@ -264,7 +264,8 @@ TEST(SettingsPage, ScrollsByTheWheelOverAChoiceThatWasBuiltAnew)
     SettingsPage page(user.test.Window());
     user.Click(user.MiddleOf([&] { return page.tabs->TabFrame(1); }));
     page.choices[0]->RequestLayout();
-    user.TurnWheelDown(user.MiddleOf([&] { return form_of<UIButtonGroup>(*page.choices[0])->ChildAt(1)->frame; }));
+    user.TurnWheelDown(
+        user.MiddleOf([&] { return form_of<UIButtonGroup>(*page.choices[0])->ChildAt(1)->frame; }));
     EXPECT_GT(page.bar->Axis().offset, 0);
 }
 

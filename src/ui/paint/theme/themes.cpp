@@ -123,6 +123,7 @@ constexpr ThemeColor dark_themes[] = {
     {menu_selected_text, text_on_active},
     {icon_hover, lighter(window_background, 26)},
     {slider_limits_text, 0xFFE0E0E0}, // lies on the range as well
+    {scrollbar_knob_hover, lighter(scrollbar, 104)},
     {scrollbar_arrow, lighter(scrollbar, 180)},
     {selected_note, 0xFF0A6CB0},
 };
@@ -207,6 +208,7 @@ constexpr ThemeColor light_themes[] = {
     {popup_edge, selection_active},
     {scrollbar, darker(window_background, 26)},
     {scrollbar_knob, darker(scrollbar, 78)},
+    {scrollbar_knob_hover, darker(scrollbar, 104)},
     {scrollbar_knob_drag, darker(scrollbar, 130)},
     {scrollbar_arrow, darker(scrollbar, 200)},
     {grid, darker(workspace, 52)},
@@ -245,8 +247,12 @@ constexpr ThemeColor os_y_light[] = {
     {slider_range, lighter(selection_active, 130)},
     {list_selection_active, 0xFF0567D6},
     {list_text_on_active, 0xFFFFFFFF},
+    {text_on_active, list_text_on_active},
     {menu_selected, list_selection_active},
-    {menu_selected_text, list_text_on_active},
+    {button_on, list_selection_active},
+    {tab_selected, list_selection_active},
+    {tab_selected_text, text_on_active},
+    {tab_selected_shading, 1},
 };
 
 constexpr Theme dark_theme(std::string_view name, std::span<const ThemeColor> own)

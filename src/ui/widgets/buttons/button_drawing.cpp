@@ -61,6 +61,8 @@ public:
         } else {
             if (button_.has_frame)
                 PaintFrame();
+            else if (is_hovered_ && button_.style == ButtonStyle::icon)
+                PaintHoverPatch(box_, Radius());
             PaintContent();
         }
         if (button_.Has(corner_texts))
@@ -117,6 +119,8 @@ private:
             colors_.text = theme_color(button_.on.text.value_or(UIColor::button_on_text));
         else
             colors_.text = theme_color(off_text.value_or(UIColor::button_text));
+        if (is_on_ && button_.IsField() && button_.has_frame)
+            TakeTextColorIfClearer(theme_color(button_.on.text.value_or(UIColor::button_on_text)));
 
         if (button_.IsField())
             colors_.second_text = theme_color(UIColor::label);
@@ -132,17 +136,17 @@ private:
         if (button_.disabled_background)
             colors_.fill = theme_color(*button_.disabled_background);
         colors_.icon_alpha = button_.disabled_icon ? 255 : 128;
+
+        // A dimmed fill lets the window shine through: the letters for a full accent may get lost on it.
         if (is_on_ && button_.has_frame && !button_.IsBox())
-            KeepDimmedTextLegible();
+            TakeTextColorIfClearer(dimmed_color(button_, theme_color(UIColor::button_text)));
     }
 
-    // A dimmed fill lets the window shine through: dark letters for a bright accent may get lost on it.
-    void KeepDimmedTextLegible()
+    void TakeTextColorIfClearer(uint32_t other)
     {
         const uint32_t ground = blend_color(theme_color(UIColor::window_background), colors_.fill);
-        const uint32_t off_text = dimmed_color(button_, theme_color(UIColor::button_text));
-        if (contrast(off_text, ground) > contrast(colors_.text, ground))
-            colors_.text = off_text;
+        if (contrast(other, ground) > contrast(colors_.text, ground))
+            colors_.text = other;
     }
 
     RoundCorners Corners() const
@@ -179,14 +183,18 @@ private:
         paint_control_frame(buffer_, look, body);
     }
 
+    // For what has no body that could light up.
+    void PaintHoverPatch(const PRect& place, int radius)
+    {
+        paint_control_frame(buffer_, {.fill = theme_color(UIColor::button_hover), .radius = radius}, place);
+    }
+
     void PaintCheckBox()
     {
         const uint32_t on_icon = button_.style == ButtonStyle::radio ? fourcc("radi") : fourcc("chF1");
         const float side = box_.Height();
         if (is_hovered_ && !is_on_)
-            paint_control_frame(buffer_,
-                {.fill = theme_color(UIColor::button_hover), .radius = static_cast<int>(side)},
-                box_.InsetBy(std::floor(side / 8), std::floor(side / 8)));
+            PaintHoverPatch(box_.InsetBy(std::floor(side / 8), std::floor(side / 8)), static_cast<int>(side));
         draw_icon(buffer_, is_on_ ? on_icon : fourcc("ch0O"), is_on_ ? colors_.fill : colors_.text, side,
             {box_.left, box_.top});
 

@@ -103,6 +103,7 @@ void ChoiceForms::BuildButtons()
     });
     for (int entry = 0; entry < CountEntries(); ++entry) {
         UIButton* button = buttons_->Add<UIButton>(EntryAt(entry).label);
+        button->SetPlain(Allows(menu)); // a menu knows no markup, and all forms must read alike
         button->on_click = [this, entry](
                                UIButton& pressed) { OnValueButton(entry, pressed.GetValue() != 0); };
         if (Allows(tight_buttons))

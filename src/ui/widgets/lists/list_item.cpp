@@ -104,7 +104,8 @@ void UIListItem::DrawDecorations(PBufferWindow& buffer, const PRect& row)
         if (boxed_expander)
             draw_boxed_expander(buffer, box.InsetBy(3, 3), color, is_expanded_);
         else
-            draw_icon(buffer, is_expanded_ ? fourcc("lstv") : fourcc("lst>"), color, box.Width(), {box.left, box.top});
+            draw_icon(buffer, is_expanded_ ? fourcc("lstv") : fourcc("lst>"), color, box.Width(),
+                {box.left, box.top});
     }
     if (list_)
         list_->DrawInsertionMark(buffer);

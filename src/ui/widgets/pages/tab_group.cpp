@@ -13,6 +13,17 @@ constexpr float as_needed = -1;
 constexpr float widest_tab = 2000;
 constexpr float highest_tab = 500;
 
+// Neighbours of one colour would merge into a band. The line stands in the middle of their overlap.
+void draw_divider(const PBufferWindow& buffer, const PRect& left_tab, const PRect& right_tab, uint32_t color)
+{
+    if (left_tab.top != right_tab.top)
+        return;
+    const float x = std::floor((left_tab.right + right_tab.left) / 2);
+    const float margin = std::floor(left_tab.Height() / 5);
+    buffer_fill_rect(
+        buffer, FillMode::blend, color, {x, left_tab.top + margin, x + 1, left_tab.bottom - margin});
+}
+
 } // namespace
 
 UITabGroup::UITabGroup(TabStyle style) : UIElement(LayoutKind::custom), style_(style)
@@ -195,6 +206,9 @@ void UITabGroup::Draw(PBufferWindow& buffer)
         if (i != current_)
             DrawTab(buffer, i);
     }
+    for (int i = 1; i < CountTabs(); ++i)
+        draw_divider(
+            buffer, TabFrame(i - 1), TabFrame(i), with_alpha(theme_color(unselected_text_color), 0x50));
     buffer_fill_rect(buffer, FillMode::blend, theme_color(line_color),
         {strip.left, strip.bottom - 1, strip.right, strip.bottom});
     DrawTab(buffer, current_);

@@ -285,6 +285,19 @@ TEST_F(Button, LooksDifferentInEachStateAndRepaintsOnlyItself)
     }
 }
 
+TEST_F(Button, LightsUpUnderThePointerAlsoAsAnIconWithoutAFrame)
+{
+    UIButton& button = Add("");
+    button.SetIcon({.off = fourcc("dice")});
+    button.RequestLayout();
+    test.Move(outside);
+    const std::vector<uint32_t> at_rest = PixelsOf(button);
+    test.Move(middle_of(button));
+    EXPECT_NE(PixelsOf(button), at_rest);
+    test.Move(outside);
+    EXPECT_EQ(PixelsOf(button), at_rest);
+}
+
 TEST_F(Button, HasNoBodyInTheRoundedLookWhileDisabled)
 {
     UIButton& button = Add("");

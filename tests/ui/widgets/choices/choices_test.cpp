@@ -463,6 +463,17 @@ TEST_F(ChoiceControl, FollowsItsEntries)
     EXPECT_EQ(changes, 0);
 }
 
+TEST_F(ChoiceControl, ShowsBracketsOnItsButtonsAsItsMenuDoes)
+{
+    UIUniversalController& control = AddChoice(ChoiceMode::single, choice_style::buttons_or_menu, 2);
+    control.values.ItemAt(0)->label = "Blues ";
+    control.values.ItemAt(1)->label = "Blues [b]";
+    control.RequestLayout();
+    test.Settle();
+    const UIButtonGroup& buttons = *form_of<UIButtonGroup>(control);
+    EXPECT_GT(buttons.ChildAt(1)->preferred_width, buttons.ChildAt(0)->preferred_width + 10);
+}
+
 TEST_F(ChoiceControl, CanBeDisabledBeforeItIsBuiltAndEnabledForGood)
 {
     auto control = make_choice(ChoiceMode::single, choice_style::buttons_or_menu, 3);

@@ -109,6 +109,17 @@ TEST(UITabGroup, GivesAClickToTheTabThatIsSeenThere)
     EXPECT_EQ(t.test.Root().CountChildren(), 0);
 }
 
+TEST(UITabGroup, PartsUnselectedNeighboursByALine)
+{
+    Tabbed t;
+    auto has_line_before = [&](int index) {
+        const int x = static_cast<int>(t.tabs.TabFrame(index).left) + 2;
+        return t.test.Pixel(x, 10) != t.test.Pixel(x - 1, 10);
+    };
+    EXPECT_TRUE(has_line_before(2));
+    EXPECT_FALSE(has_line_before(1)); // the current tab lies over it
+}
+
 TEST(UITabGroup, FollowsEachOfItsColoursAndShadings)
 {
     Tabbed t;
