@@ -1,6 +1,7 @@
 #include "ui/core/layers/layer_stack.h"
 
 #include "ui/core/layers/popup_layers.h"
+#include "ui/core/layers/window_observer.h"
 #include "ui/core/window/window_parts.h"
 
 #include <algorithm>
@@ -224,7 +225,8 @@ bool LayerStack::IsLayoutPending() const
 void LayerStack::FollowWindowSize(const PRect& bounds)
 {
     for (StackedLayer* layer : order_) {
-        if (layer->flags.bubble && layer->root) { // a window that shrinks takes its dialogs along
+        // A window that shrinks takes along the bubbles that don't find their place themselves.
+        if (layer->flags.bubble && layer->root && !dynamic_cast<WindowObserver*>(layer->root)) {
             const PRect frame = layer->root->frame;
             Move(*layer,
                 {std::max(std::min(frame.left, bounds.right - frame.Width()), 0.f),
