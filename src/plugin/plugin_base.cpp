@@ -198,6 +198,11 @@ bool PluginBase::EditorResizeFromUI(WindowSize size)
     return host_(&record_, HostCall::resize_editor, size.width, size.height, nullptr, 0) != 0;
 }
 
+void PluginBase::TellHostOfEdit()
+{
+    host_(&record_, HostCall::display_changed, 0, 0, nullptr, 0);
+}
+
 // The state
 
 intptr_t PluginBase::WriteState(void* target)

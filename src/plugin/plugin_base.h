@@ -59,6 +59,9 @@ protected:
     // Asks the host for another size of its window. False when it refuses. Only from the four above.
     bool EditorResizeFromUI(WindowSize size);
 
+    // So that the host asks before it closes the project unsaved.
+    void TellHostOfEdit();
+
     // Any thread
 
     virtual bool SerializeState(PBuffer& chunk) = 0; // false: the host gets no bytes

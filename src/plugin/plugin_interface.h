@@ -106,6 +106,7 @@ struct HostCall {
         get_product = 33,
         get_version = 34,
         can_do = 37,
+        display_changed = 42, // hosts take it as a change of the project
     };
 };
 

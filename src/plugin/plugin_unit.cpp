@@ -57,6 +57,8 @@ bool QuorvanePluginUnit::BuildEngine()
 
 void QuorvanePluginUnit::PublishEngine()
 {
+    if (!Engine())
+        known_edit_count_ = engine_->context->EditCount();
     playing_engine_ = engine_.get();
     if (sample_rate_ > 0) // it may be a new one
         engine_->manager.Transport()->sample_rate = sample_rate_.load();
@@ -99,6 +101,7 @@ bool QuorvanePluginUnit::Serialize(PBuffer& state)
             return guard || !held.empty();
         }
     }
+    TakeNewEdits();
     Engine()->context->Serialize(state);
     uint32_t edit_count = Engine()->context->EditCount();
     std::lock_guard guard(mutex_);
@@ -119,10 +122,10 @@ void QuorvanePluginUnit::Unserialize(std::span<const uint8_t> state)
     is_restored_ = true;
     PBuffer source(state);
     if (Engine()) {
-        if (Engine()->context->Unserialize(source))
-            HoldState({});
-        else
-            editor_.ShowError(state_error);
+        if (!Engine()->context->Unserialize(source))
+            return editor_.ShowError(state_error);
+        HoldState({});
+        TakeNewEdits();
         return;
     }
     HoldState({state.begin(), state.end()});
@@ -164,6 +167,14 @@ bool QuorvanePluginUnit::DropFile(const PString& path)
         engine_.reset();
     }
     return is_taken;
+}
+
+bool QuorvanePluginUnit::TakeNewEdits()
+{
+    if (!Engine())
+        return false;
+    const uint32_t count = Engine()->context->EditCount();
+    return known_edit_count_.exchange(count) != count;
 }
 
 // The editor

@@ -192,6 +192,8 @@ void QuorvanePlugin::OnIdle()
     std::optional<WindowSize> size = unit_->Editor().TakeAskedSize();
     if (size && EditorResizeFromUI(*size))
         unit_->Editor().Resize(*size);
+    if (unit_->TakeNewEdits())
+        TellHostOfEdit();
 }
 
 // The state
