@@ -2,11 +2,11 @@
 
 // How tests get at elements, so that none of them holds a coordinate.
 
+#include "tests/points.h"
 #include "ui/core/elements/element.h"
 #include "ui/core/window/window.h"
 
 #include <algorithm>
-#include <cmath>
 #include <ranges>
 #include <stdexcept>
 
@@ -47,9 +47,4 @@ template <typename Element> std::vector<Element*> find_all(UIElement& tree)
     for (UIElement* child : tree.Children())
         std::ranges::copy(find_all<Element>(*child), std::back_inserter(found));
     return found;
-}
-
-inline PPoint middle_of(const PRect& rect)
-{
-    return {std::floor((rect.left + rect.right) / 2), std::floor((rect.top + rect.bottom) / 2)};
 }

@@ -1,16 +1,12 @@
 #pragma once
 
 #include "tests/context/test_context.h"
+#include "tests/points.h"
 #include "tests/ui/dialogs/dialog_test_window.h"
 
 // A window of 600 x 400 for views that open pop-ups, and a context with its libraries that outlives it.
 class PopupTest : protected TestPhrase, public DialogTest {
 protected:
-    static PPoint Middle(const PRect& area)
-    {
-        return {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
-    }
-
     // Adds an element to the root, at its preferred height.
     template <typename Element, typename... Arguments>
     Element* Place(PPoint at, float width, Arguments&&... arguments)

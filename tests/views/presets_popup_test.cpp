@@ -27,8 +27,8 @@ protected:
     }
 
     void Store(const PString& name, const PString& group = {}) { store.SavePreset(group, name, PBuffer()); }
-    void ClickName(int row) { test.Click(Middle(All<UIURLString>().at(row)->frame)); }
-    void ClickRemove(int row) { test.Click(Middle(All<UIButton>().at(row)->frame)); }
+    void ClickName(int row) { test.Click(middle_of(All<UIURLString>().at(row)->frame)); }
+    void ClickRemove(int row) { test.Click(middle_of(All<UIButton>().at(row)->frame)); }
 
     GenericPresetManager& store = context->TimingPresets();
     PString told;
@@ -60,12 +60,12 @@ TEST_F(ThreadsPresetsPopup, LoadsByTheWholeNameAndSavesWhatIsBeingTyped)
     EXPECT_TRUE(window.Layers().empty());
 
     Open();
-    test.Click(Middle(All<UITextControl>().at(0)->frame));
+    test.Click(middle_of(All<UITextControl>().at(0)->frame));
     test.Key('A', ModifierKey::ctrl);
     test.Type("a/b");
     const PRect save =
         window.GetLayer(window.Layers().at(0))->root->ChildAt(0)->ChildAt(3)->ChildAt(0)->frame;
-    test.Click(Middle(save));
+    test.Click(middle_of(save));
     EXPECT_EQ(told, "save a/b;");
     EXPECT_TRUE(window.Layers().empty());
 }
@@ -103,10 +103,10 @@ TEST_F(ThreadsPresetsPopup, FromElevenPresetsOnTheListScrollsAndGivesWayInALowWi
     EXPECT_TRUE(IsInsideWindow(TopRoot().frame));
     ASSERT_EQ(All<UIScrollGroup>().size(), 1u);
     EXPECT_EQ(All<UIBubbleLayer>().at(0)->tail_side, TailSide::none) << "it covers its button";
-    EXPECT_TRUE(TopRoot().frame.Contains(Middle(Button("Save as").frame)));
+    EXPECT_TRUE(TopRoot().frame.Contains(middle_of(Button("Save as").frame)));
 
     const PRect list = All<UIScrollGroup>()[0]->frame;
-    test.Wheel(Middle(list), -1);
+    test.Wheel(middle_of(list), -1);
     test.Advance(500'000);
     EXPECT_LT(All<UIURLString>()[0]->frame.top, list.top);
     All<UIScrollGroup>()[0]->GetScrollbar(UIScrollbar::Direction::vertical)->ScrollTo(1000);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tests/context/test_context.h"
+#include "tests/points.h"
 #include "tests/test_window.h"
 #include "ui/desktop/input/keyboard.h"
 #include "ui/paint/pixel_buffer.h"
@@ -60,12 +61,6 @@ public:
         return range ? std::to_string(range->start) + "-" + std::to_string(range->end) : "";
     }
 
-    void StartHost()
-    {
-        phrase.host.is_playing = true;
-        context.OnHostTransport(true);
-    }
-
     TestPhrase phrase;
     QuorvaneContext& context = *phrase.context;
     TestWindow test;
@@ -85,11 +80,6 @@ private:
 
     WindowHandle window_;
 };
-
-constexpr PPoint moved(PPoint at, float right, float down = 0)
-{
-    return {at.x + right, at.y + down};
-}
 
 // Paints the tree as the window does.
 inline void paint_tree(UIElement& element, PBufferWindow buffer)

@@ -1,11 +1,11 @@
 // The whole view: what its three parts must agree on, and what may happen in the middle of their drags.
 
+#include "tests/views/interruptions.h"
 #include "tests/views/test_phrase_view.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
-#include <thread>
 
 namespace {
 
@@ -249,39 +249,7 @@ const DragCase drag_cases[] = {
         }},
 };
 
-enum class Interruption { undo, host_state, closing, deletion };
-
-// The host plays the phrase round and round, on a thread of its own.
-struct ThreadsTimelineView : testing::TestWithParam<DragCase>, TestPhraseView {
-    ThreadsTimelineView()
-    {
-        StartHost();
-        audio = std::jthread([this](std::stop_token stop) {
-            while (!stop.stop_requested()) {
-                phrase.host.RenderBlock(64);
-                phrase.host.position %= 96'000;
-                std::this_thread::sleep_for(std::chrono::microseconds(300));
-            }
-        });
-    }
-
-    void Interrupt(Interruption interruption)
-    {
-        switch (interruption) {
-        case Interruption::undo:
-            return test.Do([this] { context.Undo(); });
-        case Interruption::host_state:
-            return std::thread([this] { context.Unserialize(other_state); }).join();
-        case Interruption::closing:
-            return test.Close();
-        case Interruption::deletion:
-            return test.Root().DeleteChildren();
-        }
-    }
-
-    PBuffer other_state;
-    std::jthread audio;
-};
+struct ThreadsTimelineView : testing::TestWithParam<DragCase>, TestPhraseView { };
 
 } // namespace
 
@@ -289,15 +257,14 @@ TEST_P(ThreadsTimelineView, AnInterruptedDragLeavesNothingBehind)
 {
     const DragCase& drag = GetParam();
     context.LoadPhrase(make_notes(1024, "70@0+64"));
-    context.Serialize(other_state);
+    Interrupter interrupter(phrase, test);
 
     using enum Interruption;
-    for (const Interruption interruption : {undo, host_state, closing, deletion}) {
+    for (const Interruption interruption : all_interruptions) {
         SCOPED_TRACE(static_cast<int>(interruption));
         phrase.Drop(make_chord_pattern());
         context.JoinChords(1);
         context.SplitChord(1536); // for the undo, which takes the third chord away
-        other_state.SetPosition(0);
         test.Advance(30 * ms);
         Show(100);
 
@@ -308,7 +275,7 @@ TEST_P(ThreadsTimelineView, AnInterruptedDragLeavesNothingBehind)
         test.Advance(50 * ms);
         ASSERT_TRUE(test.IsWaiting() || !test.Window().Layers().empty());
 
-        Interrupt(interruption);
+        interrupter.Interrupt(interruption);
         test.Settle();
         const std::string chords = phrase.Chords();
         const int notes = context.State()->notes->events.Count();

@@ -3,7 +3,6 @@
 #include "context/quorvane_context.h"
 #include "framework/color.h"
 #include "ui/controls/value_drag.h"
-#include "ui/core/input/cursors.h"
 #include "ui/desktop/input/keyboard.h"
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
@@ -92,7 +91,7 @@ void UIChordBoxQV::UpdateSelector()
 }
 
 // Between the chord's edges. While the chord scrolls out to the left its name stays in sight, until the right
-// edge pushes it out too.
+// edge pushes it out too. A long name may lie over the right edge, which still takes the pointer.
 void UIChordBoxQV::PlaceSelector()
 {
     selector_->UpdatePreferredSize();
@@ -102,7 +101,8 @@ void UIChordBoxQV::PlaceSelector()
 
     const double left = std::min<double>(std::max(first, staying), frame.right);
     const double right = std::clamp<double>(last, left, frame.right);
-    selector_->frame = {static_cast<float>(left), frame.top, static_cast<float>(right), frame.bottom};
+    selector_->frame = {static_cast<float>(left), frame.top, frame.right, frame.bottom};
+    selector_->padding.right = frame.right - static_cast<float>(right);
 }
 
 bool UIChordBoxQV::IsInUse() const
@@ -176,7 +176,7 @@ void UIChordBoxQV::HandlePress(const MouseEvent& press)
     if (zone != Zone::left_edge && zone != Zone::right_edge)
         return;
 
-    ShowResizeCursor(false);
+    edge_cursor_.Hide(Window());
     const int left_index = zone == Zone::left_edge ? index_ - 1 : index_;
     if (is_alt_held)
         track_.GetContext().JoinChords(left_index);
@@ -223,17 +223,11 @@ void UIChordBoxQV::SplitOrJoinAt(float x)
 void UIChordBoxQV::MouseOver(PPoint at, Hover hover, PMessage* drag)
 {
     const Zone zone = hover == Hover::left || drag ? Zone::outside : ZoneAt(at);
-    ShowResizeCursor(zone == Zone::left_edge || zone == Zone::right_edge);
-}
-
-void UIChordBoxQV::ShowResizeCursor(bool shows)
-{
-    if (std::exchange(shows_resize_cursor_, shows) || shows)
-        ui_set_cursor(shows ? CursorKind::resize_horizontal : CursorKind::arrow, Window());
+    edge_cursor_.Show(Window(), zone == Zone::left_edge || zone == Zone::right_edge);
 }
 
 void UIChordBoxQV::OnDetachedFromWindow()
 {
-    ShowResizeCursor(false);
+    edge_cursor_.Hide(Window());
     UIElement::OnDetachedFromWindow();
 }

@@ -2,6 +2,7 @@
 
 #include "music/ticks.h"
 #include "ui/core/elements/element.h"
+#include "views/hover_cursor.h"
 
 class UIChordController2;
 class UIChordsHeaderQV;
@@ -42,12 +43,11 @@ private:
     void HandlePress(const MouseEvent& press);
     void DragBoundary(int left_index);
     void SplitOrJoinAt(float x);
-    void ShowResizeCursor(bool shows);
 
     UIChordsHeaderQV& track_;
     UIChordController2* selector_;
     int index_ = no_chord;
     TickRange ticks_; // of its chord
     bool is_pressed_ = false;
-    bool shows_resize_cursor_ = false;
+    HoverCursor edge_cursor_{CursorKind::resize_horizontal};
 };

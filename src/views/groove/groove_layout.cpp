@@ -2,6 +2,7 @@
 
 #include "framework/arithmetic.h"
 #include "ui/paint/text/font_engine.h"
+#include "views/tick_axis.h"
 
 #include <cmath>
 
@@ -28,7 +29,7 @@ double GrooveLayout::BarTicks() const
 
 float GrooveLayout::TickToX(int tick) const
 {
-    return frame_.left + static_cast<float>(std::floor(double{frame_.Width()} * tick / BarTicks() + 0.5));
+    return frame_.left + static_cast<float>(round_to_pixel(double{frame_.Width()} * tick / BarTicks()));
 }
 
 float GrooveLayout::GridX(int beat) const

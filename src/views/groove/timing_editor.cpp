@@ -245,7 +245,7 @@ void UITimingEditor::DragBeat(int beat, PPoint from)
 {
     const GrooveLayout at_press = Layout();
     BeatTiming groove = groove_;
-    const CursorGuard cursor(Window(), CursorKind::resize_horizontal);
+    std::optional<CursorGuard> cursor(std::in_place, Window(), CursorKind::resize_horizontal);
     QuorvaneContext::Gesture gesture(context_);
 
     SetDragged(beat);
@@ -253,8 +253,10 @@ void UITimingEditor::DragBeat(int beat, PPoint from)
         const int position = at_press.DraggedPosition(beat, at.x - from.x);
         if (!dragged_ || std::exchange(groove.positions[beat], position) == position)
             return;
-        if (!gesture.Step([&] { context_.ApplyTimingChange(groove); }))
+        if (!gesture.Step([&] { context_.ApplyTimingChange(groove); })) {
             SetDragged(std::nullopt);
+            cursor.reset();
+        }
         SetState(context_.State());
     });
     SetDragged(std::nullopt);

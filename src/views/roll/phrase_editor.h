@@ -3,6 +3,7 @@
 #include "music/scales/scale.h"
 #include "ui/core/elements/element.h"
 #include "ui/core/input/scroll_momentum.h"
+#include "views/hover_cursor.h"
 #include "views/roll/paint/label_fonts.h"
 #include "views/roll/pitch_rows.h"
 #include "views/roll/roll_style.h"
@@ -152,7 +153,6 @@ private:
     std::optional<NoteHit> HitOwnNote(PPoint at) const;
     void PressAmongNotes(const MouseEvent& press);
     void PressKeyboard(const MouseEvent& press);
-    void ShowResizeCursor(bool shows);
 
     const PhraseEditorType type_;
     PhraseEditorSwitches switches_;
@@ -187,7 +187,7 @@ private:
     PRect RubberBandRect() const;
     std::optional<RubberBand> rubber_band_;
     scroll_momentum momentum_;
-    bool shows_resize_cursor_ = false;
+    HoverCursor edge_cursor_{CursorKind::resize_horizontal};
 };
 
 // The editor of the context's phrase, with a keyboard of 64 pixels. It shows the present state.

@@ -314,7 +314,7 @@ void PhraseEditorElement2::MouseDown(const MouseEvent& press)
     if (!Window())
         return;
     Window()->RemoveTimer(momentum_.timer);
-    ShowResizeCursor(false);
+    edge_cursor_.Hide(Window());
     if (HasKeyboard() && press.at.x < KeyboardArea().right) {
         if (TakesKeyboardPresses())
             PressKeyboard(press);
@@ -395,18 +395,12 @@ void PhraseEditorElement2::MouseOver(PPoint at, Hover hover, PMessage* drag)
         return;
     const bool may_resize = !drag && hover != Hover::left && EditsNotes();
     const std::optional<NoteHit> hit = may_resize ? HitOwnNote(at) : std::nullopt;
-    ShowResizeCursor(hit && hit->is_on_right_edge);
-}
-
-void PhraseEditorElement2::ShowResizeCursor(bool shows)
-{
-    if (std::exchange(shows_resize_cursor_, shows) != shows)
-        ui_set_cursor(shows ? CursorKind::resize_horizontal : CursorKind::arrow, Window());
+    edge_cursor_.Show(Window(), hit && hit->is_on_right_edge);
 }
 
 void PhraseEditorElement2::OnDetachedFromWindow()
 {
-    ShowResizeCursor(false);
+    edge_cursor_.Hide(Window());
     UIElement::OnDetachedFromWindow();
 }
 

@@ -1,5 +1,6 @@
 #include "views/ruler/beat_marks.h"
 
+#include "framework/arithmetic.h"
 #include "views/tick_axis.h"
 
 namespace {
@@ -18,11 +19,6 @@ int bars_between_labels(double beat_width)
 
 } // namespace
 
-int multiple_at_or_before(int number, int step)
-{
-    return number - (number % step + step) % step;
-}
-
 BeatMarks::BeatMarks(const TickAxis& axis, TimeSignature signature, const MeasureText& measure)
     : beats_per_bar_(signature.numerator), beat_length_(time_signature_ticks_per_beat(signature))
 {
@@ -33,7 +29,7 @@ BeatMarks::BeatMarks(const TickAxis& axis, TimeSignature signature, const Measur
 
 void BeatMarks::ChooseLabels(double beat_width, int last_beat, const MeasureText& measure)
 {
-    const int widest = multiple_at_or_before(last_beat, beats_per_bar_) + beats_per_bar_ - 1;
+    const int widest = (floor_div(last_beat, beats_per_bar_) + 1) * beats_per_bar_ - 1; // the last of its bar
     auto needed_width = [&] { return measure(Label(widest)) + room_beside_label; };
 
     labels_name_beats_ = true;
@@ -50,13 +46,12 @@ void BeatMarks::ChooseLabels(double beat_width, int last_beat, const MeasureText
 
 int BeatMarks::BeatAt(int tick) const
 {
-    return multiple_at_or_before(tick, beat_length_) / beat_length_;
+    return floor_div(tick, beat_length_);
 }
 
 PString BeatMarks::Label(int beat) const
 {
-    const int first_of_bar = multiple_at_or_before(beat, beats_per_bar_);
-    const int bar = first_of_bar / beats_per_bar_ + 1;
-    return labels_name_beats_ ? PString::Format("%d.%d", bar, beat - first_of_bar + 1)
+    const int bar = floor_div(beat, beats_per_bar_) + 1;
+    return labels_name_beats_ ? PString::Format("%d.%d", bar, wrap(beat, beats_per_bar_) + 1)
                               : PString::Format("%d", bar);
 }

@@ -36,6 +36,3 @@ private:
     int label_step_ = 0;
     bool labels_name_beats_ = false;
 };
-
-// The multiple of `step` at or before a number, also a negative one.
-int multiple_at_or_before(int number, int step);

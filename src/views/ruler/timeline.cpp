@@ -50,14 +50,18 @@ PRect UITimeline::PaintedRect() const
     return {frame.left + left_margin_, frame.top, frame.right, frame.bottom};
 }
 
-// The upper half, or more where the labels are larger.
+// The labels and the loop range lie above this: in the upper half, or more where the text is large.
+float UITimeline::LabelsBottom() const
+{
+    return frame.top + std::max(std::floor(frame.Height() / 2) + 1, static_cast<float>(font_->ascent + 3));
+}
+
 PRect UITimeline::LoopRect() const
 {
     if (!loop_range_ || !features_.loop_range)
         return {};
-    const float height = std::max(std::floor(frame.Height() / 2) + 1, static_cast<float>(font_->ascent + 3));
     const PRect bar = {XNearFrame(axis_.Clamped(loop_range_->start)), frame.top,
-        XNearFrame(axis_.Clamped(loop_range_->end)), frame.top + height};
+        XNearFrame(axis_.Clamped(loop_range_->end)), LabelsBottom()};
     return bar.Intersection(PaintedRect());
 }
 
@@ -73,6 +77,11 @@ float UITimeline::XNearFrame(int tick) const
 {
     return static_cast<float>(
         std::clamp<double>(axis_.XAtTick(tick), frame.left - unlimited_size, frame.right + unlimited_size));
+}
+
+int UITimeline::SnappedTickAt(float x, int grid) const
+{
+    return axis_.Clamped(snap_to_grid_nearest(axis_.TickAtX(x), grid));
 }
 
 ScrollEdges UITimeline::Edges() const
@@ -160,7 +169,7 @@ void UITimeline::OnAttachedToWindow()
 
 void UITimeline::OnDetachedFromWindow()
 {
-    ShowPencil(false);
+    pencil_.Hide(Window());
     UIElement::OnDetachedFromWindow();
 }
 

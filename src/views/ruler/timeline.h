@@ -2,6 +2,7 @@
 
 #include "context/phrase_state.h"
 #include "ui/core/elements/element.h"
+#include "views/hover_cursor.h"
 #include "views/ruler/axis_motion.h"
 
 class BeatMarks;
@@ -60,9 +61,11 @@ public:
 private:
     // Geometry
     PRect PaintedRect() const;
+    float LabelsBottom() const;
     PRect LoopRect() const; // as far as it is seen
     PRect CursorRect() const;
     float XNearFrame(int tick) const;
+    int SnappedTickAt(float x, int grid) const;
     ScrollEdges Edges() const;
     bool IsInUpperHalf(PPoint at) const;
     std::optional<double> FittingZoom();
@@ -85,7 +88,6 @@ private:
     void DragCursor(int tick);
     void ZoomAfterHold(PPoint start);
     void MoveCursor(int tick);
-    void ShowPencil(bool shows);
 
     QuorvaneContext& context_;
     PhraseEditorElement2& editor_;
@@ -101,8 +103,8 @@ private:
     int editor_cursor_ = 0;
     Playback::Source source_ = Playback::Source::nothing;
     bool is_cursor_dragged_ = false;
-    bool shows_pencil_ = false;
     bool is_fit_waiting_ = false;
+    HoverCursor pencil_{CursorKind::pencil};
     AxisMotion motion_;
 
     std::shared_ptr<PFont> font_;

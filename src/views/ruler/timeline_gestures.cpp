@@ -2,7 +2,6 @@
 
 #include "context/quorvane_context.h"
 #include "ui/controls/value_drag.h"
-#include "ui/core/input/cursors.h"
 #include "ui/desktop/input/keyboard.h"
 #include "views/edge_scroll.h"
 #include "views/ruler/loop_drag.h"
@@ -37,7 +36,7 @@ void UITimeline::MouseDown(const MouseEvent& press)
     if (!Window())
         return;
     SetState(*context_.State());
-    ShowPencil(false);
+    pencil_.Hide(Window());
     motion_.Stop();
 
     const bool is_ctrl_press = press.button == pointer_left && (press.modifiers & ModifierKey::ctrl);
@@ -53,16 +52,14 @@ void UITimeline::MouseDown(const MouseEvent& press)
 
 void UITimeline::DragLoop(const MouseEvent& press)
 {
-    auto tick_at = [this](
-                       PPoint at) { return axis_.Clamped(snap_to_grid_nearest(axis_.TickAtX(at.x), snap_)); };
-    const LoopDrag drag(loop_range_, tick_at(press.at), axis_.TicksOf(loop_edge_reach),
+    const LoopDrag drag(loop_range_, SnappedTickAt(press.at.x, snap_), axis_.TicksOf(loop_edge_reach),
         press.modifiers & ModifierKey::shift ? LoopDrag::Beside::extends : LoopDrag::Beside::begins_anew);
 
     const TickAxis::Hold hold(axis_);
     const CursorGuard cursor(Window(), cursor_for(drag.GetGrip()));
     std::optional<int> last_tick;
     track_with_edge_scroll(*Window(), axis_, Edges(), [&](PPoint at) {
-        const int tick = tick_at(at);
+        const int tick = SnappedTickAt(at.x, snap_);
         if (std::exchange(last_tick, tick) == tick)
             return;
         context_.SetLoopRange(drag.RangeAt(tick));
@@ -92,7 +89,7 @@ void UITimeline::PressLowerHalf(PPoint at)
     if (std::abs(tick - CursorPosition()) < axis_.TicksOf(cursor_reach))
         return DragCursor(tick);
 
-    MoveCursor(axis_.Clamped(snap_to_grid_nearest(tick, jump_grid)));
+    MoveCursor(SnappedTickAt(at.x, jump_grid));
     ZoomAfterHold(at);
 }
 
@@ -147,13 +144,8 @@ void UITimeline::ZoomAfterHold(PPoint start)
 void UITimeline::MouseOver(PPoint at, Hover hover, PMessage* drag)
 {
     const bool is_ctrl_held = Window() && (Window()->GetModifiers() & ModifierKey::ctrl);
-    ShowPencil(hover != Hover::left && !drag && features_.loop_range && is_ctrl_held && IsInUpperHalf(at));
-}
-
-void UITimeline::ShowPencil(bool shows)
-{
-    if (std::exchange(shows_pencil_, shows) || shows)
-        ui_set_cursor(shows ? CursorKind::pencil : CursorKind::arrow, Window());
+    pencil_.Show(
+        Window(), hover != Hover::left && !drag && features_.loop_range && is_ctrl_held && IsInUpperHalf(at));
 }
 
 void UITimeline::MouseWheel(const WheelEvent& wheel)

@@ -1,5 +1,6 @@
 // What the ruler looks like.
 
+#include "framework/arithmetic.h"
 #include "framework/color.h"
 #include "ui/paint/gradient.h"
 #include "ui/paint/text/font_engine.h"
@@ -16,7 +17,7 @@ namespace {
 template <typename Visit>
 void for_each_beat(const TickAxis& axis, const BeatMarks& marks, int step, const PRect& clip, Visit visit)
 {
-    const int first = multiple_at_or_before(marks.BeatAt(axis.TickAtX(clip.left - 1)), step);
+    const int first = floor_div(marks.BeatAt(axis.TickAtX(clip.left - 1)), step) * step;
     for (int beat = first; beat * marks.BeatLength() < axis.Range().end; beat += step) {
         const double x = axis.XAtTick(beat * marks.BeatLength());
         if (x >= clip.right)
@@ -50,8 +51,8 @@ void UITimeline::Draw(PBufferWindow& buffer)
 void UITimeline::DrawLines(const PBufferWindow& buffer, const BeatMarks& marks, uint32_t color) const
 {
     const float labelled_bar_top = frame.top + 4;
-    const float bar_top = frame.top + std::floor(frame.Height() / 2) + 1;
-    const float beat_top = frame.bottom - std::floor(frame.Height() / 4);
+    const float bar_top = LabelsBottom();
+    const float beat_top = std::max(frame.bottom - std::floor(frame.Height() / 4), bar_top + 2);
     for_each_beat(axis_, marks, marks.LineStep(), buffer.clip, [&](int beat, float x) {
         const float top = !marks.BeginsBar(beat) ? beat_top
             : marks.HasLabel(beat)               ? labelled_bar_top

@@ -20,8 +20,9 @@ public:
         uint32_t pressed;
         uint32_t highlighted;
     };
-    KeyColors white_keys = {UIColor::selection_active, UIColor::selection_active | 0xBF0};
-    KeyColors black_keys = {darker(UIColor::selection_active, 0x80), UIColor::selection_active | 0xBF0};
+    static constexpr uint32_t turned_hue = 0xBF0; // the variant of an id whose hue is 16 lower
+    KeyColors white_keys = {UIColor::selection_active, UIColor::selection_active | turned_hue};
+    KeyColors black_keys = {darker(UIColor::selection_active, 0x80), UIColor::selection_active | turned_hue};
 
     void ClearPressed();
 

@@ -1,10 +1,26 @@
 #include "views/selectors/root_and_name.h"
 
-#include "ui/core/window/window.h"
+#include "ui/core/input/cursors.h"
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
 
+#include <optional>
 #include <utility>
+
+namespace {
+
+// Its beginning and "...". Nothing when there is no room for a letter and the dots.
+std::optional<PStyledText> shortened(const PStyledText& label, int width)
+{
+    std::optional<PStyledText> text(std::in_place, label.Text(), label.Font());
+    text->SetPlain(true);
+    text->Ellipsize(width);
+    if (text->GetSize().width > width)
+        text.reset();
+    return text;
+}
+
+}
 
 UIRootAndName::UIRootAndName(const char* font_role)
     : UIElement(element_flag::draws | element_flag::takes_hover | element_flag::takes_presses
@@ -70,31 +86,40 @@ PRect UIRootAndName::NameArea() const
     return {left, frame.top, std::min(left + name_width_, frame.right), frame.bottom};
 }
 
+bool UIRootAndName::HasInkAt(PPoint at) const
+{
+    return at.x < frame.right - padding.right;
+}
+
 UIRootAndName::Label UIRootAndName::LabelAt(PPoint at) const
 {
     return RootArea().Contains(at) ? Label::root : NameArea().Contains(at) ? Label::name : Label::none;
 }
 
+// Nothing is cut off without a sign of it: "A♭" would read as "A", and "Major 7th" as "Major".
 void UIRootAndName::Draw(PBufferWindow& buffer)
 {
     const PClipGuard clip(buffer, frame);
-    if (!clip.HasArea())
+    if (!clip.HasArea() || RootArea().Width() < root_width_)
         return;
-    const float top = frame.top + centred_in(frame.Height(), static_cast<float>(root_.GetHeight()));
     auto draw = [&](PStyledText& text, Label label, const PRect& area) {
         const bool is_lit = hovered_ == label && IsEnabled();
         text.SetColor(widget_color(*this, is_lit ? UIColor::selection_active : UIColor::button_text));
-        text.Draw(buffer, area.left, top);
+        text.Draw(buffer, area.left, area.top);
     };
     draw(root_, Label::root, RootArea());
-    draw(name_, Label::name, NameArea());
+    if (const float room = NameArea().Width(); room >= name_width_) {
+        draw(name_, Label::name, NameArea());
+    } else if (std::optional<PStyledText> beginning = shortened(name_, static_cast<int>(room))) {
+        draw(*beginning, Label::name, NameArea());
+    }
 }
 
 void UIRootAndName::MouseOver(PPoint at, Hover hover, PMessage* drag)
 {
     SetHovered(hover == Hover::left ? Label::none : LabelAt(at));
-    if (hover == Hover::left && !drag && Window())
-        Window()->SetCursor(CursorKind::arrow);
+    if (hover == Hover::left && !drag)
+        ui_set_cursor(CursorKind::arrow, Window());
 }
 
 void UIRootAndName::SetHovered(Label label)

@@ -9,7 +9,8 @@ enum class TellOwner { no, yes };
 // What the selectors of chords and scales have in common: two labels in a line, such as "C" and "Major". A
 // press on either opens a pop-up. The wheel steps the root, and over the name it swaps major and minor.
 //
-// It is as large as its labels. In a narrower frame they are cut off.
+// It is as large as its labels. In a narrower frame the name ends in "...", and a label without room is left
+// out. The labels may reach into the right padding, but there the pointer meets the element below.
 class UIRootAndName : public UIElement {
 public:
     const PString& RootLabel() const { return root_.Text(); }
@@ -22,6 +23,7 @@ public:
     void ClosePopup() { popup_.Close(); }
 
     void Draw(PBufferWindow& buffer) override;
+    bool HasInkAt(PPoint at) const override;
     void MouseDown(const MouseEvent& press) override;
     void MouseOver(PPoint at, Hover hover, PMessage* drag) override;
     void MouseWheel(const WheelEvent& wheel) override;

@@ -154,6 +154,16 @@ TEST_F(ChordTrack, TheNameOfALongChordStaysInSight)
     EXPECT_EQ(Box(1)->Selector().frame.left, X(1024) + 8);
 }
 
+TEST_F(ChordTrack, AnEdgeUnderALongNameIsStillDragged)
+{
+    Show(16);
+    ASSERT_TRUE(Box(1)->Selector().NameArea().Contains(Before(1536)));
+    test.Move(Before(1536));
+    EXPECT_EQ(test.desktop.cursor, CursorKind::resize_horizontal);
+    test.Drag(Before(1536), InChords(1792));
+    EXPECT_EQ(phrase.Chords(), "C:1024 F:768 G:256");
+}
+
 TEST_F(ChordTrack, BoxesAreFewAndAreUsedAgain)
 {
     context.SetPhraseLength(200);

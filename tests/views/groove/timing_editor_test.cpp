@@ -1,6 +1,7 @@
 #include "views/groove/timing_editor.h"
 
 #include "framework/library/generic_presets.h"
+#include "tests/views/interruptions.h"
 #include "tests/views/popup_test.h"
 #include "ui/desktop/input/keyboard.h"
 #include "ui/widgets/texts/text_control.h"
@@ -14,8 +15,7 @@ class ThreadsTimingEditor : public PopupTest {
 protected:
     ThreadsTimingEditor() { Load(1024, "60@0+100 62@256+100 64@512+100 65@768+100"); }
 
-    PPoint Handle(int beat) const { return Middle(editor->HandleArea(beat)); }
-    static PPoint Beside(PPoint at, float x) { return {at.x + x, at.y}; }
+    PPoint Handle(int beat) const { return middle_of(editor->HandleArea(beat)); }
 
     std::vector<int> Beats() const
     {
@@ -42,10 +42,10 @@ protected:
 
 TEST_F(ThreadsTimingEditor, ADragIsSeenAndHeardAtOnceAndOneUndoTakesItBack)
 {
-    const PPoint grip = Beside(Handle(1), 3);
+    const PPoint grip = moved(Handle(1), 3);
     test.Press(grip);
-    test.Move(Beside(grip, 5));
-    test.Move(Beside(grip, 20));
+    test.Move(moved(grip, 5));
+    test.Move(moved(grip, 20));
     EXPECT_EQ(Beats(), (std::vector{296, 512, 768}));
     EXPECT_EQ(State()->notes->events[1].start, 296);
     EXPECT_EQ(test.Pixel(40 + 148, 21), theme_color(UIColor::selection_active));
@@ -59,10 +59,10 @@ TEST_F(ThreadsTimingEditor, ADragIsSeenAndHeardAtOnceAndOneUndoTakesItBack)
 TEST_F(ThreadsTimingEditor, ABeatStopsAtItsNeighboursAndReturnsToTheTickOfThePress)
 {
     SetBeats({301, 513, 700});
-    const PPoint grip = Beside(Handle(2), -4);
+    const PPoint grip = moved(Handle(2), -4);
     test.Press(grip);
     for (auto [distance, tick] : {std::pair{-108.f, 301}, {-900, 301}, {900, 700}, {0, 513}}) {
-        test.Move(Beside(grip, distance));
+        test.Move(moved(grip, distance));
         EXPECT_EQ(Beats()[1], tick) << distance;
     }
     test.Release();
@@ -97,36 +97,47 @@ TEST_F(ThreadsTimingEditor, AResetTakesAlongTheNeighboursThatItWouldPass)
     }
 }
 
-TEST_F(ThreadsTimingEditor, WhatInterruptsADragEndsIt)
+TEST_F(ThreadsTimingEditor, WhatInterruptsADragEndsItWhileTheHostPlays)
 {
-    PBuffer host_state;
-    context->Serialize(host_state);
-    host_state.SetPosition(0);
-    const std::function<void()> interruptions[] = {
-        [&] { context->Undo(); },
-        [&] { EXPECT_EQ(context->Unserialize(host_state), 0); },
-        [&] {
-            context->SetTimeSignature({2, 4});
-        },
-        [&] { test.Close(); },
-        [&] { test.Root().DeleteChild(editor); },
-    };
-    for (const auto& interrupt : interruptions) {
+    auto drag_through = [&](const std::function<void()>& interrupt) {
         context->SetTimeSignature({4, 4});
         SetBeats({256, 512, 768});
         const PPoint grip = Handle(3);
         test.Press(grip);
-        test.Move(Beside(grip, 10));
+        test.Move(moved(grip, 10));
+        ASSERT_EQ(Beats()[2], 788);
         interrupt();
         test.Settle();
         const std::string state = StateBytes();
         if (window.IsHidden())
             test.Reopen();
-        test.Move(Beside(grip, 30));
+        test.Move(moved(grip, 30));
+        EXPECT_EQ(window.GetCursor(), CursorKind::arrow);
         test.Release();
         EXPECT_EQ(StateBytes(), state);
-        EXPECT_EQ(window.GetCursor(), CursorKind::arrow);
         EXPECT_FALSE(test.IsWaiting());
+    };
+    Interrupter interrupter(*this, test);
+    drag_through([&] { context->SetTimeSignature({2, 4}); });
+    for (const Interruption interruption : all_interruptions) {
+        SCOPED_TRACE(static_cast<int>(interruption));
+        drag_through([&] { interrupter.Interrupt(interruption); });
+    }
+}
+
+TEST_F(ThreadsTimingEditor, ItsPresetsOutlastOtherStatesButNotTheWindowOrTheEditor)
+{
+    Interrupter interrupter(*this, test);
+    for (const Interruption interruption : all_interruptions) {
+        SetBeats({300, 512, 768});
+        if (window.Layers().empty())
+            test.Click(middle_of(editor->PresetButtonArea()));
+        interrupter.Interrupt(interruption);
+        if (window.IsHidden())
+            test.Reopen();
+        const bool is_other_state =
+            interruption == Interruption::undo || interruption == Interruption::host_state;
+        EXPECT_EQ(window.Layers().size(), is_other_state ? 1u : 0u) << static_cast<int>(interruption);
     }
 }
 
@@ -137,7 +148,7 @@ TEST_F(ThreadsTimingEditor, ItsHelpTellsTheOffsetAtThePresentTempo)
     EXPECT_EQ(HelpAt(Handle(2)), "Position 2/4: exactly on grid");
     context->SetHostTempo(60);
     EXPECT_EQ(HelpAt(Handle(3)), "Position 3/4: 64/1024th (+250 ms) earlier");
-    EXPECT_EQ(HelpAt(Middle(editor->PresetButtonArea())), "Click to save and load timing presets.\n");
+    EXPECT_EQ(HelpAt(middle_of(editor->PresetButtonArea())), "Click to save and load timing presets.\n");
     EXPECT_TRUE(HelpAt({60, 30}).StartsWith("Drag the beats to change timing."));
 }
 
@@ -162,7 +173,7 @@ TEST_F(ThreadsTimingEditor, HasARowForEachBeatInEverySignatureAndAtAnyWidth)
 TEST_F(ThreadsTimingEditor, SavesAndLoadsPresetsAndADamagedOneChangesNothing)
 {
     SetBeats({300, 512, 800});
-    test.Click(Middle(editor->PresetButtonArea()));
+    test.Click(middle_of(editor->PresetButtonArea()));
     All<UITextControl>().at(0)->SetText("Swing");
     ClickButton("Save as");
     EXPECT_TRUE(window.Layers().empty());
@@ -171,18 +182,18 @@ TEST_F(ThreadsTimingEditor, SavesAndLoadsPresetsAndADamagedOneChangesNothing)
     damaged.WriteUInt32(fourcc("Tmng"));
     context->TimingPresets().SavePreset({}, "Torn", damaged);
     SetBeats({200, 400, 600});
-    test.Click(Middle(editor->PresetButtonArea()));
-    test.Click(Middle(All<UIURLString>().at(1)->frame));
+    test.Click(middle_of(editor->PresetButtonArea()));
+    test.Click(middle_of(All<UIURLString>().at(1)->frame));
     EXPECT_EQ(views.Take(), "[error] Saved timing preset could not be loaded.");
     EXPECT_EQ(Beats(), (std::vector{200, 400, 600}));
-    test.Click(Middle(All<UIURLString>().at(0)->frame));
+    test.Click(middle_of(All<UIURLString>().at(0)->frame));
     EXPECT_EQ(Handle(1).x, 40 + 150);
 
     All<UITextControl>().at(0)->SetText("");
     ClickButton("Save as");
     EXPECT_FALSE(context->TimingPresets().GetPresetsOfGroup({}).at(0).name.IsEmpty());
 
-    test.Click(Middle(editor->PresetButtonArea()));
+    test.Click(middle_of(editor->PresetButtonArea()));
     test.Root().Hide();
     EXPECT_TRUE(window.Layers().empty());
 }

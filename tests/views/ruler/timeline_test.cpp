@@ -1,3 +1,4 @@
+#include "tests/views/interruptions.h"
 #include "tests/views/test_phrase_view.h"
 #include "views/ruler/beat_marks.h"
 
@@ -139,7 +140,7 @@ TEST_F(Timeline, TheCursorFollowsTheHostAndTurnsThePage)
     test.Advance(100 * ms);
     EXPECT_FALSE(test.TakeDamage().HasArea());
 
-    StartHost();
+    start_host(phrase);
     PlayHost(48'000);
     EXPECT_NEAR(Ruler().CursorPosition(), 512, 12);
     test.TakeDamage();
@@ -161,7 +162,7 @@ TEST_F(Timeline, TheCursorFollowsTheHostAndTurnsThePage)
 
 TEST_F(Timeline, ADraggedCursorOrThumbIsNotPulledByTheHost)
 {
-    StartHost();
+    start_host(phrase);
     test.Press(Lower(4));
     test.Move(Lower(300));
     PlayHost(96'000);

@@ -55,8 +55,8 @@ protected:
         selector->on_change = [this](UIChordController2&) { ++changes; };
     }
 
-    void OpenRoots() { test.Click(Middle(selector->RootArea())); }
-    void OpenTypes() { test.Click(Middle(selector->TypeArea())); }
+    void OpenRoots() { test.Click(middle_of(selector->RootArea())); }
+    void OpenTypes() { test.Click(middle_of(selector->TypeArea())); }
     std::vector<int> Tones() const { return {Chord().tones.begin(), Chord().tones.end()}; }
     const MyChord& Chord() const { return selector->GetChord(); }
 
@@ -106,13 +106,37 @@ TEST_F(ThreadsChordSelector, ShowsBracketsAsTextAndStaysInItsFrame)
     selector->PrepareHelp({});
     EXPECT_TRUE(selector->GetText().Contains(escape_markup(chord.name)));
 
-    selector->frame.right = 80;
+    selector->frame.right = 90;
     window.InvalidateAll();
     int inside = 0, outside = 0;
     for (int x = 50; x < 150; ++x)
-        (x < 80 ? inside : outside) += test.Pixel(x, 30) != 0xFF000000;
+        (x < 90 ? inside : outside) += test.Pixel(x, 30) != 0xFF000000;
     EXPECT_GT(inside, 0);
     EXPECT_EQ(outside, 0);
+}
+
+TEST_F(ThreadsChordSelector, WithoutRoomItNeverReadsAsAnotherChord)
+{
+    auto picture = [&](const char* root_and_type, const char* name, float width) {
+        MyChord chord = MyChord::FromText(root_and_type);
+        chord.name = name;
+        selector->SetChord(chord);
+        selector->frame.right = selector->frame.left + width;
+        Canvas canvas(300, 50, 0xFF000000);
+        selector->Draw(canvas.view);
+        std::vector<uint32_t> pixels;
+        for (int at = 0; at < 300 * 50; ++at)
+            pixels.push_back(canvas.At(at % 300, at / 300));
+        return pixels;
+    };
+    auto width_of = [](const char* text) {
+        PFontEngine& fonts = PFontEngine::Instance();
+        return static_cast<float>(fonts.MeasureText(text, *fonts.GetRowFont()).width);
+    };
+    EXPECT_TRUE(picture("A", "Major 7th", width_of("A Major")) == picture("A", "Maj...", 200));
+    EXPECT_TRUE(picture("A", "Minor", width_of("A M")) == picture("A", "", 200));
+    EXPECT_TRUE(picture("A#", "Major", width_of("A")) == picture("A", "Major", 0));
+    EXPECT_FALSE(picture("A", "Major", width_of("A")) == picture("A", "Major", 0));
 }
 
 TEST_F(ThreadsChordSelector, TheWheelStepsTheRootAndSwapsMajorWithMinor)
@@ -140,7 +164,7 @@ TEST_F(ThreadsChordSelector, TheWheelStepsTheRootAndSwapsMajorWithMinor)
         selector->SetChord(each.chord);
         const std::string before = shown(*selector);
         changes = 0;
-        test.Wheel(Middle(each.is_over_root ? selector->RootArea() : selector->TypeArea()), each.delta);
+        test.Wheel(middle_of(each.is_over_root ? selector->RootArea() : selector->TypeArea()), each.delta);
         EXPECT_EQ(shown(*selector), each.result) << before;
         EXPECT_EQ(changes, before != each.result) << before;
     }
@@ -193,7 +217,7 @@ TEST_F(ThreadsChordSelector, ATypeKeepsRootPlaceAndVoicingAlsoWhenItLeavesTheSca
     std::set<std::string> types;
     OpenTypes();
     for (int index = 0; index < 13; ++index) {
-        test.Click(Middle(All<UIButton>()[index]->frame));
+        test.Click(middle_of(All<UIButton>()[index]->frame));
         types.insert(shown(*selector));
         OpenTypes();
     }
@@ -273,7 +297,7 @@ TEST_F(ThreadsChordSelector, WithAltPressesGoToTheElementBelow)
     int presses = 0;
     test.Root().AddFlags(element_flag::takes_presses);
     test.Root().on_press = [&](UIElement&, const MouseEvent&) { ++presses; };
-    test.Click(Middle(selector->RootArea()), pointer_left, ModifierKey::alt);
+    test.Click(middle_of(selector->RootArea()), pointer_left, ModifierKey::alt);
     EXPECT_EQ(presses, 1);
     EXPECT_FALSE(selector->HasPopup());
 }
@@ -283,7 +307,7 @@ TEST_F(ThreadsChordSelector, WithoutLibrariesAndScaleOnlyTheRootAndTheTonesChang
     ChordDB* library = std::exchange(chord_library, nullptr);
     selector->SetScale({});
     selector->SetChord(chord_on_degree(0, 0));
-    test.Wheel(Middle(selector->RootArea()), 1);
+    test.Wheel(middle_of(selector->RootArea()), 1);
     OpenRoots();
     ClickButton("♯");
     OpenTypes();
@@ -310,21 +334,21 @@ TEST_F(ThreadsScaleSelector, NamesItsRootAsTheUserPrefers)
 
 TEST_F(ThreadsScaleSelector, IsChangedByWheelButtonsAndMenu)
 {
-    test.Wheel(Middle(selector->RootArea()), -1);
+    test.Wheel(middle_of(selector->RootArea()), -1);
     EXPECT_TRUE(selector->GetScale().Equals(scale_of(11, "Major")));
     EXPECT_EQ(selector->GetScale().SpellPitch(11).degree, 0);
 
-    test.Click(Middle(selector->NameArea()));
+    test.Click(middle_of(selector->NameArea()));
     ClickButton("Harmonic Minor");
-    test.Wheel(Middle(selector->NameArea()), 1);
+    test.Wheel(middle_of(selector->NameArea()), 1);
     EXPECT_EQ(shown(*selector), "B Harmonic Major");
 
-    test.Click(Middle(selector->RootArea()));
+    test.Click(middle_of(selector->RootArea()));
     ClickButton("D#/Eb");
-    test.Click(Middle(selector->NameArea()));
+    test.Click(middle_of(selector->NameArea()));
     ClickButton("Select Other...");
     test.Choose("Chromatic");
-    test.Wheel(Middle(selector->NameArea()), 1);
+    test.Wheel(middle_of(selector->NameArea()), 1);
     selector->SetScaleByName("No such scale");
     EXPECT_EQ(shown(*selector), "D#/Eb Chromatic");
     EXPECT_EQ(changes, 5);
@@ -332,8 +356,8 @@ TEST_F(ThreadsScaleSelector, IsChangedByWheelButtonsAndMenu)
 
     std::set<std::string> scales;
     for (int index = 0; index < 16; ++index) {
-        test.Click(Middle(selector->NameArea()));
-        test.Click(Middle(All<UIButton>()[index]->frame));
+        test.Click(middle_of(selector->NameArea()));
+        test.Click(middle_of(All<UIButton>()[index]->frame));
         scales.insert(shown(*selector));
     }
     EXPECT_EQ(scales.size(), 16u) << "the library has a scale for each button";
@@ -344,7 +368,7 @@ TEST_F(ThreadsScaleSelector, ItsHelpShowsTheScaleOnAKeyboard)
     install_help(window);
     window.SetHelpMode(HelpMode::bubble);
     selector->SetScale(scale_of(2, "Major"));
-    test.Move(Middle(selector->NameArea()));
+    test.Move(middle_of(selector->NameArea()));
     test.Advance(3'000'000);
     EXPECT_EQ(All<UIString>().at(0)->Text(),
         "[b]Scale[/b] is D Major\n\nClick on the root note or scale name to set them");
@@ -357,7 +381,8 @@ TEST_F(ThreadsScaleSelector, ItsHelpShowsTheScaleOnAKeyboard)
     keyboard.Draw(canvas.view);
     for (int note = 0; note < 12; ++note) {
         const PRect key = keyboard.KeyArea(note);
-        EXPECT_EQ(canvas.At(static_cast<int>(Middle(key).x), static_cast<int>(key.bottom) - 6), colors[note])
+        EXPECT_EQ(
+            canvas.At(static_cast<int>(middle_of(key).x), static_cast<int>(key.bottom) - 6), colors[note])
             << note;
     }
     EXPECT_EQ(keyboard.KeyArea(11).right, keyboard.frame.right);
@@ -371,7 +396,7 @@ TEST_F(ThreadsScaleSelector, EveryPopupLiesInsideTheSmallestWindow)
         UIRootAndName* const selectors[] = {selector, Place<UIChordController2>({380, 140}, 100)};
         for (UIRootAndName* each : selectors) {
             for (const PRect& area : {each->RootArea(), each->NameArea()}) {
-                test.Click(Middle(area));
+                test.Click(middle_of(area));
                 EXPECT_TRUE(IsInsideWindow(TopRoot().frame));
                 EXPECT_TRUE(text_offset > 2 || All<UIScrollGroup>().empty()) << "narrowing is enough";
                 each->ClosePopup();
