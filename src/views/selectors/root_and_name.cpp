@@ -9,12 +9,14 @@
 
 namespace {
 
-// Its beginning and "...". Nothing when there is no room for a letter and the dots.
+// Its beginning and "...", or the dots alone. Nothing when not even they have room.
 std::optional<PStyledText> shortened(const PStyledText& label, int width)
 {
     std::optional<PStyledText> text(std::in_place, label.Text(), label.Font());
     text->SetPlain(true);
     text->Ellipsize(width);
+    if (text->GetSize().width > width)
+        text->SetText("...");
     if (text->GetSize().width > width)
         text.reset();
     return text;

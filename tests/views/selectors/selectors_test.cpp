@@ -134,7 +134,8 @@ TEST_F(ThreadsChordSelector, WithoutRoomItNeverReadsAsAnotherChord)
         return static_cast<float>(fonts.MeasureText(text, *fonts.GetRowFont()).width);
     };
     EXPECT_TRUE(picture("A", "Major 7th", width_of("A Major")) == picture("A", "Maj...", 200));
-    EXPECT_TRUE(picture("A", "Minor", width_of("A M")) == picture("A", "", 200));
+    EXPECT_TRUE(picture("A", "Minor", width_of("A M")) == picture("A", "...", 200));
+    EXPECT_TRUE(picture("A", "Minor", width_of("A ..")) == picture("A", "", 200));
     EXPECT_TRUE(picture("A#", "Major", width_of("A")) == picture("A", "Major", 0));
     EXPECT_FALSE(picture("A", "Major", width_of("A")) == picture("A", "Major", 0));
 }
