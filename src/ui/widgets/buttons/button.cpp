@@ -282,7 +282,8 @@ void UIButton::MouseUp(PPoint at)
         StoreValue(0);
     if (!Has(reports_changes) && Has(ignores_mouse | latches | toggles))
         return;
-    if (!Has(toggles | lights_on_hover))
+    if (!Has(toggles)
+        && !(Has(lights_on_hover) && is_hovered_)) // a press may come after the pointer has left
         StoreValue(0);
 
     const bool is_reporting_button = !Has(right_press_toggles) || last_press_.button == pointer_left;

@@ -107,6 +107,15 @@ TEST_F(Button, FollowsThePointerAsItsBehaviourSays)
     }
 }
 
+TEST_F(Button, GoesDarkAfterAClickThatArrivesWhenThePointerHasLeft)
+{
+    UIButton& button = Add("Play");
+    button.behaviour = lights_on_hover;
+    button.MouseDown({middle_of(button), pointer_left, 1, 0});
+    button.MouseUp(middle_of(button));
+    EXPECT_EQ(button.GetValue(), 0);
+}
+
 TEST_F(Button, PostsItsMessageOnlyWhenNobodyElseTakesTheClick)
 {
     UIButton& button = Add("Loop", fourcc("loop"));
