@@ -11,6 +11,7 @@ namespace {
 
 constexpr int small_text = 12;
 constexpr int large_text = 20;
+constexpr uint32_t between_pages = 0xFF808080;
 
 struct Section {
     std::string name;
@@ -78,12 +79,19 @@ void paint_page(const Section& section, const char* theme, int text_size, Canvas
     }
 }
 
+void save(const Canvas& sheet, const std::filesystem::path& png)
+{
+    TestWindow whole(sheet.view.width, sheet.view.height);
+    whole.Window().SetRootElement(std::make_unique<Picture>(sheet.view));
+    whole.SavePicture(png);
+}
+
 void paint_section(const Section& section, SheetThemes themes, const std::filesystem::path& folder)
 {
     const int tile_width = grown(section.width, large_text);
     const int tile_height = section.height + grown(section.height, large_text);
     const int rows = (static_cast<int>(themes.size()) + 1) / 2;
-    Canvas sheet(2 * tile_width, rows * tile_height, 0xFF808080);
+    Canvas sheet(2 * tile_width, rows * tile_height, between_pages);
     int tile = 0;
     for (const char* theme : themes) {
         const int left = tile % 2 * tile_width, top = tile / 2 * tile_height;
@@ -91,9 +99,34 @@ void paint_section(const Section& section, SheetThemes themes, const std::filesy
         paint_page(section, theme, large_text, sheet, left, top + section.height);
         ++tile;
     }
-    TestWindow whole(sheet.view.width, sheet.view.height);
-    whole.Window().SetRootElement(std::make_unique<Picture>(sheet.view));
-    whole.SavePicture(folder / (section.name + ".png"));
+    save(sheet, folder / (section.name + ".png"));
+}
+
+// A row for each section, a column for each theme.
+void paint_overview(const std::vector<Section>& chosen, SheetThemes themes, const std::filesystem::path& png)
+{
+    constexpr int gap = 8;
+    const int column_width = std::ranges::max(chosen, {}, &Section::width).width + gap;
+    int height = 0;
+    for (const Section& section : chosen)
+        height += section.height + gap;
+
+    Canvas sheet(static_cast<int>(themes.size()) * column_width, height, between_pages);
+    for (int top = 0; const Section& section : chosen) {
+        for (int column = 0; const char* theme : themes)
+            paint_page(section, theme, small_text, sheet, column++ * column_width, top);
+        top += section.height + gap;
+    }
+    save(sheet, png);
+}
+
+void paint_to(const std::filesystem::path& target, const std::vector<Section>& chosen, SheetThemes themes)
+{
+    if (target.extension() == ".png")
+        return paint_overview(chosen, themes, target);
+    std::filesystem::create_directories(target);
+    for (const Section& section : chosen)
+        paint_section(section, themes, target);
 }
 
 } // namespace
@@ -113,14 +146,21 @@ UIElement& add_sheet_row(UIElement& page, std::string_view title)
 
 int paint_sheet(int count, char** arguments, SheetThemes themes)
 {
-    if (count != 2 && count != 3) {
-        std::fprintf(stderr, "usage: %s FOLDER [SECTION]\n", arguments[0]);
+    std::vector<Section> chosen = sections();
+    if (count == 3)
+        std::erase_if(chosen, [&](const Section& section) { return section.name != arguments[2]; });
+    if (count < 2 || count > 3 || chosen.empty()) {
+        std::fprintf(stderr, "usage: %s OUT.png|FOLDER [SECTION]\nsections:", arguments[0]);
+        for (const Section& section : sections())
+            std::fprintf(stderr, " %s", section.name.c_str());
+        std::fprintf(stderr, "\n");
         return 2;
     }
-    std::filesystem::create_directories(arguments[1]);
-    for (const Section& section : sections()) {
-        if (count == 2 || section.name == arguments[2])
-            paint_section(section, themes, arguments[1]);
+    try {
+        paint_to(arguments[1], chosen, themes);
+    } catch (const std::exception& failure) {
+        std::fprintf(stderr, "%s\n", failure.what());
+        return 1;
     }
     return 0;
 }

@@ -1,4 +1,4 @@
-// views_sheet [SONG.mid] FOLDER [SECTION]
+// views_sheet [SONG.mid] OUT.png|FOLDER [SECTION]
 
 #include "song/files/midi_file_contents.h"
 #include "song/song.h"

@@ -19,7 +19,8 @@ struct SheetSection {
 // Appends a row that begins with a title, for the widgets that are added to it.
 UIElement& add_sheet_row(UIElement& page, std::string_view title);
 
-// The whole of a sheet's main(). It paints each section into a PNG file: two themes side by side, small text
-// above large. The command line names the folder, and perhaps a single section.
+// The whole of a sheet's main(). The command line names a PNG file or a folder, and perhaps a single section.
+// The file shows all sections in small text, with the themes side by side. The folder gets a file for each
+// section, with small text above large.
 using SheetThemes = std::initializer_list<const char*>;
 int paint_sheet(int count, char** arguments, SheetThemes themes);
