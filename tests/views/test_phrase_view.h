@@ -61,6 +61,18 @@ public:
         return range ? std::to_string(range->start) + "-" + std::to_string(range->end) : "";
     }
 
+    // Lets the host run for so many frames. Gives the keys that were struck since the last call.
+    std::string Heard(int frames = 64)
+    {
+        phrase.host.RenderUntil(phrase.host.transport->clock + frames, std::min(frames, 500));
+        std::string keys;
+        for (const SentMessage& message : std::exchange(phrase.host.sent, {})) {
+            if ((message.status & 0xF0) == 0x90)
+                keys += std::to_string(message.data1) + " ";
+        }
+        return keys;
+    }
+
     TestPhrase phrase;
     QuorvaneContext& context = *phrase.context;
     TestWindow test;

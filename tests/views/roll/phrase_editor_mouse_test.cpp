@@ -102,6 +102,34 @@ TEST_F(RollMouse, ADragIsSeenAtOnceOnRowsThatStandStillAndIsOneStep)
     EXPECT_EQ(phrase.CountUndos(), 1);
 }
 
+TEST_F(RollMouse, DragsAreHeardWhileTheButtonIsDown)
+{
+    constexpr int beat = 24'000;
+    Load("60@0+128 62@256+128 64@512+128 65@1024+64");
+    phrase.host.manager.SetHostTempo(120);
+    phrase.host.is_playing = true;
+    EXPECT_EQ(Heard(beat), "60 ");
+
+    test.Press(At(530, 64));
+    test.Move(At(530, 67));
+    EXPECT_EQ(Heard(2 * beat), "62 67 ");
+    test.Move(At(530 + 256, 66));
+    EXPECT_EQ(Heard(beat), "66 ") << "the same note, moved ahead of the host";
+    test.Release();
+
+    Show(ticks_per_quarter, 900);
+    test.Press(At(1085, 65));
+    test.Move(At(1085 + 320, 65));
+    EXPECT_EQ(Heard(beat / 8), "65 ");
+    phrase.host.RenderUntil(phrase.host.transport->clock + beat * 7 / 8, 500);
+    EXPECT_TRUE(phrase.host.sent.empty()) << "it is held beyond its old end";
+    test.Release();
+
+    test.Press(At(1420, 61), pointer_left, alt);
+    EXPECT_EQ(Heard(beat), "61 ") << "a new note";
+    test.Release();
+}
+
 TEST_F(RollMouse, DragsMoveCopyResizeAndDraw)
 {
     const struct {

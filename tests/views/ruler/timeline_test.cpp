@@ -16,18 +16,6 @@ struct Timeline : testing::Test, TestPhraseView {
         phrase.host.RenderUntil(phrase.host.transport->clock + frames, 1000);
         test.Advance(30 * ms);
     }
-
-    // The keys that were struck since the last call.
-    std::string Heard()
-    {
-        phrase.host.Render(64);
-        std::string keys;
-        for (const SentMessage& message : std::exchange(phrase.host.sent, {})) {
-            if ((message.status & 0xF0) == 0x90)
-                keys += std::to_string(message.data1) + " ";
-        }
-        return keys;
-    }
 };
 
 } // namespace
