@@ -53,7 +53,7 @@ private:
             return;
         const PClipGuard clip(buffer_, editor_.InnerFrame());
         const KeyboardColumn keyboard = {editor_.KeyboardArea(), editor_.rows_, editor_.scale_,
-            editor_.display_.key_labels, editor_.fonts_};
+            editor_.display_.key_labels, editor_.fonts_, with_alpha(ink_, 0xC0)};
         keyboard.Draw(buffer_);
     }
 
@@ -126,15 +126,14 @@ private:
         constexpr float distance = 8;
         if (!ShowsEditedBadge())
             return;
-        const uint32_t ink = is_light_color(ground_) ? 0x000000 : 0xFFFFFF;
-        PStyledText text("[b]Edited[/b]", nullptr, with_alpha(ink, 0x80));
+        PStyledText text("[b]Edited[/b]", nullptr, with_alpha(ink_, 0x80));
         const PTextSize size = text.GetSize();
         const float radius = static_cast<float>(size.height / 2 + 3);
         const PRect area = editor_.NotesArea();
         const PPoint corner = {area.left + distance, area.top + distance};
         const PRect middle =
             PRect(0, 0, static_cast<float>(size.width), 2 * radius).MovedBy(corner.x + radius, corner.y);
-        PaintPill(middle, with_alpha(ink, 0x30));
+        PaintPill(middle, with_alpha(ink_, 0x30));
         text.Draw(
             buffer_, middle.left, middle.top + centred_in(middle.Height(), static_cast<float>(size.height)));
     }
@@ -163,6 +162,7 @@ private:
     const double row_height_;
     NotePalette palette_;
     const uint32_t ground_ = theme_color(UIColor::workspace);
+    const uint32_t ink_ = is_dark_workspace(ground_) ? 0xFFFFFF : 0x000000; // for text on the ground
 };
 
 void PhraseEditorElement2::Draw(PBufferWindow& buffer)

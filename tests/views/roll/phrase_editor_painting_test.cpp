@@ -5,6 +5,7 @@
 #include "tests/context/test_context.h"
 #include "tests/test_window.h"
 #include "tests/ui/paint/canvas.h"
+#include "ui/paint/theme/color_manager.h"
 #include "ui/widgets/widget_helpers.h"
 #include "views/roll/paint/note_colors.h"
 #include "views/roll/paint/note_labels.h"
@@ -156,10 +157,10 @@ TEST_F(RollPainting, LabelsAreWholeOrShortOrLeftOut)
         }
         return columns.size();
     };
-    const size_t whole = inked_columns("61@0+200"), without_octave = inked_columns("61@0+28");
+    const size_t whole = inked_columns("61@0+200"), without_octave = inked_columns("61@0+31");
     EXPECT_GT(without_octave, 10u);
     EXPECT_LT(without_octave, whole - 5);
-    EXPECT_EQ(inked_columns("61@0+30"), without_octave);
+    EXPECT_EQ(inked_columns("61@0+33"), without_octave);
     EXPECT_EQ(inked_columns("61@0+16"), 0u);
 
     for (const auto& [length, shows_lock] : {std::pair("10", false), {"11", true}}) {
@@ -170,6 +171,50 @@ TEST_F(RollPainting, LabelsAreWholeOrShortOrLeftOut)
         editor->SetState(context.State());
         EXPECT_EQ(Picture() != unlocked, shows_lock);
     }
+}
+
+TEST_F(RollPainting, LowRowsStillTellTheOctaveTheScaleAndTheLocks)
+{
+    ShowNotes("60@0+100");
+    auto changes_something = [&](int row_height, const std::function<void(int on)>& set) {
+        std::vector<uint32_t> pictures[2];
+        for (const int on : {0, 1}) {
+            set(on);
+            editor->SetState(context.State());
+            editor->ComputeRowHeight(static_cast<float>(row_height));
+            pictures[on] = Picture();
+        }
+        return pictures[0] != pictures[1];
+    };
+    auto show_degrees = [&](int on) { context.SetOption(&ContextOptions::show_scale_degrees, on); };
+    auto lock = [&](int on) { context.SetLocks(on ? Locking::lock : Locking::unlock, WhichNotes::all); };
+    auto has_name_beside = [&](int pitch) {
+        const auto y = static_cast<size_t>(editor->Rows().TopOf(pitch) + 1);
+        const std::vector<uint32_t> picture = Picture();
+        const std::span margin = std::span(picture).subspan(y * 600 + 1, 64 - 6 * editor->Rows().Height());
+        return std::ranges::count(margin, theme_color(UIColor::workspace)) < std::ssize(margin);
+    };
+
+    for (int height = 3; height <= 8; height++) {
+        EXPECT_TRUE(changes_something(height, show_degrees)) << height;
+        EXPECT_TRUE(changes_something(height, lock)) << height;
+        EXPECT_EQ(has_name_beside(60), height < 7) << height;
+        EXPECT_FALSE(has_name_beside(65)) << height;
+    }
+}
+
+TEST_F(RollPainting, ChordRowsHaveTheThemesColorUnlessTheGroundIsDark)
+{
+    ShowNotes("60@0+20 64@0+20 67@0+20");
+    auto has_theme_color = [&](const char* theme) {
+        UIColorManager::Instance().ApplyBuiltInTheme(theme);
+        const auto y = static_cast<size_t>(editor->Rows().TopOf(60) + 3);
+        const uint32_t pixel = Picture()[y * 600 + static_cast<size_t>(editor->XAtTick(100))];
+        return pixel == theme_color(UIColor::chord_root_row)
+            || pixel == theme_color(UIColor::chord_root_row_transposed);
+    };
+    EXPECT_TRUE(has_theme_color("Desert"));
+    EXPECT_FALSE(has_theme_color("Dark V5"));
 }
 
 TEST_F(RollPainting, LanesStayInTheirRow)

@@ -65,7 +65,7 @@ void show_heights(TestWindow& test, UIElement& page)
     QuorvaneContext& context = add_sheet_phrase(page, SheetMusic::melody, 2);
     lock_and_select(context);
     std::vector<Editor*> editors;
-    for (const auto& heights : {std::array{1, 2, 3, 5}, {7, 9, 11, 14}, {18, 23, 28, 32}}) {
+    for (const auto& heights : {std::array{1, 2, 3, 5}, {6, 7, 8, 9}, {10, 11, 14, 16}, {18, 23, 28, 32}}) {
         UIElement& row = *page.Add(LayoutKind::horizontal);
         for (const int height : heights) {
             Editor& editor = add_editor(row, context);
@@ -77,7 +77,7 @@ void show_heights(TestWindow& test, UIElement& page)
     for (Editor* editor : editors)
         editor->ComputeRowHeight(32);
 }
-const SheetSection heights("roll_heights", 1000, 640, show_heights);
+const SheetSection heights("roll_heights", 1000, 760, show_heights);
 
 void show_options(TestWindow&, UIElement& page)
 {

@@ -11,7 +11,7 @@ namespace {
 
 struct KeyColors {
     uint32_t key;
-    uint32_t silent_key; // beyond the notes of MIDI
+    uint32_t silent_key; // above the notes of MIDI
     uint32_t line;
     uint32_t name;
 };
@@ -22,6 +22,10 @@ constexpr uint32_t degree_text = 0xFF000000;
 
 constexpr double rows_per_key_length = 6;
 constexpr double least_height_for_lines = 3;
+constexpr double least_height_for_black_names = 8;
+constexpr double least_height_for_air = 11; // around a degree's box
+
+constexpr int octave_font = 12;
 
 const KeyColors& colors_of(int pitch)
 {
@@ -34,6 +38,19 @@ PString degree_name(Scale::SpelledPitch spelled)
     return PString::Format("%s%s", sign, roman_numeral_names[spelled.degree]);
 }
 
+// In small letters "III" would be a blot.
+std::string with_spaced_strokes(std::string_view numeral)
+{
+    constexpr const char* hair_space = "\u200A";
+    std::string spaced;
+    for (const char letter : numeral) {
+        if (spaced.ends_with('I'))
+            spaced += hair_space;
+        spaced += letter;
+    }
+    return spaced;
+}
+
 float width_of(std::string_view text, const PFont& font)
 {
     return static_cast<float>(PFontEngine::Instance().MeasureText(text, font).width);
@@ -41,64 +58,111 @@ float width_of(std::string_view text, const PFont& font)
 
 } // namespace
 
+PRect KeyboardColumn::KeyRect(int pitch) const
+{
+    const float length = std::min(static_cast<float>(rows_per_key_length * rows.Height()), area.Width());
+    const float top = rows.TopOf(pitch);
+    return {area.right - length, top, area.right, top + rows.PaintedHeight()};
+}
+
+int KeyboardColumn::FontHeight() const
+{
+    return LabelFonts::HeightForRow(rows.Height());
+}
+
+bool KeyboardColumn::ShowsName(int pitch) const
+{
+    if (is_black_key(pitch) && rows.Height() < least_height_for_black_names)
+        return false;
+    return labels.all_names || pitch_class(pitch) == 0;
+}
+
 void KeyboardColumn::Draw(PBufferWindow& buffer) const
 {
     const PClipGuard clip(buffer, area);
     if (!clip.HasArea())
         return;
-    const float length = std::min(static_cast<float>(rows_per_key_length * rows.Height()), area.Width());
     const PitchRange pitches = rows.Between(buffer.clip.top, buffer.clip.bottom);
-    for (int pitch = pitches.lowest; pitch <= pitches.highest; pitch++) {
-        const float top = rows.TopOf(pitch);
-        DrawKey(buffer, pitch, {area.right - length, top, area.right, top + rows.PaintedHeight()});
-    }
+    for (int pitch = pitches.lowest; pitch <= pitches.highest; pitch++)
+        DrawKey(buffer, pitch);
+    if (rows.Height() >= least_height_for_lines && !fonts.Bold(FontHeight()))
+        DrawOctaves(buffer);
 }
 
-void KeyboardColumn::DrawKey(PBufferWindow& buffer, int pitch, const PRect& key) const
+void KeyboardColumn::DrawKey(PBufferWindow& buffer, int pitch) const
 {
+    const PRect key = KeyRect(pitch);
     const KeyColors& colors = colors_of(pitch);
-    buffer_fill_rect(buffer, FillMode::copy, pitch < 0 || pitch > 127 ? colors.silent_key : colors.key, key);
+    buffer_fill_rect(buffer, FillMode::copy, pitch > 127 ? colors.silent_key : colors.key, key);
     if (rows.Height() < least_height_for_lines)
         return;
-    buffer_fill_rect(buffer, FillMode::copy, colors.line, {key.left, key.bottom - 1, key.right, key.bottom});
+    const PRect face = {key.left, key.top, key.right, key.bottom - 1};
+    buffer_fill_rect(buffer, FillMode::copy, colors.line, {key.left, face.bottom, key.right, key.bottom});
 
-    const PFont* font = fonts.Bold(LabelFonts::HeightForRow(rows.Height()));
-    if (!font)
-        return;
     const PClipGuard clip(buffer, key);
     if (labels.scale_degrees && scale.ContainsPitch(pitch))
-        DrawDegree(buffer, pitch, key, *font);
-    if (labels.all_names || pitch_class(pitch) == 0)
-        DrawName(buffer, pitch, key, *font);
+        DrawDegree(buffer, pitch, face);
+    if (const PFont* font = fonts.Bold(FontHeight()); font && ShowsName(pitch))
+        DrawName(buffer, pitch, face, *font, colors.name);
 }
 
-void KeyboardColumn::DrawDegree(
-    const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const
+// On a low key the box is a tab over the whole height. On the lowest it is empty, and only marks the scale.
+void KeyboardColumn::DrawDegree(const PBufferWindow& buffer, int pitch, const PRect& face) const
 {
     const Scale::SpelledPitch spelled = scale.SpellPitch(pitch);
     if (spelled.degree < 0)
         return;
-    const PRect box = {key.left + 1, key.top + 1, key.left + 3 + width_of("VII", font), key.bottom - 2};
+    const PFont* font = fonts.Bold(FontHeight());
+    PRect box = face;
+    if (rows.Height() < least_height_for_air) {
+        box.right = box.left + (font ? width_of("VII", *font) + 5 : rows.PaintedHeight());
+        buffer_fill_rect(buffer, FillMode::copy, degree_box, box);
+        if (font)
+            DrawNumeral(buffer, with_spaced_strokes(degree_name(spelled)), box, FontHeight());
+        return;
+    }
+    box = box.InsetBy(1, 1);
+    box.right = box.left + width_of("VII", *font) + 2;
     buffer_fill_rect(buffer, FillMode::copy, degree_box, box.InsetBy(1, 0));
     buffer_fill_rect(buffer, FillMode::copy, degree_box, box.InsetBy(0, 1));
 
     // Numerals have no descenders, so their font may be a little higher than the box.
-    const PString text = degree_name(spelled);
-    int height = std::min(LabelFonts::HeightForRow(rows.Height()), static_cast<int>(box.Height()) + 1);
-    while (fonts.Bold(height - 1) && width_of(text, *fonts.Bold(height)) > box.Width() - 2)
-        height--;
-    if (const PFont* fitted = fonts.Bold(height)) {
-        const float left = box.left + centred_in(box.Width(), width_of(text, *fitted));
-        PFontEngine::Instance().DrawText(
-            buffer, text, *fitted, degree_text, static_cast<int>(left), label_top(*fitted, box));
+    DrawNumeral(
+        buffer, degree_name(spelled), box, std::min(FontHeight(), static_cast<int>(box.Height()) + 1));
+}
+
+// In the middle of the box; in a smaller font where it is too wide.
+void KeyboardColumn::DrawNumeral(
+    const PBufferWindow& buffer, std::string_view text, const PRect& box, int font_height) const
+{
+    while (fonts.Bold(font_height - 1) && width_of(text, *fonts.Bold(font_height)) > box.Width() - 2)
+        font_height--;
+    const PFont& font = *fonts.Bold(font_height);
+    const auto left = static_cast<int>(box.left + centred_in(box.Width(), width_of(text, font)));
+    PFontEngine::Instance().DrawText(buffer, text, font, degree_text, left, label_top(font, box));
+}
+
+// Each name is higher than its row. At the column's ends it moves inwards, to stay whole.
+void KeyboardColumn::DrawOctaves(const PBufferWindow& buffer) const
+{
+    constexpr float height = octave_font;
+    const PitchRange pitches = rows.Between(area.top, area.bottom);
+    for (int pitch = pitches.lowest; pitch <= pitches.highest; pitch++) {
+        if (pitch_class(pitch) != 0)
+            continue;
+        const PRect key = KeyRect(pitch);
+        const float centred = key.top + centred_in(key.Height(), height);
+        const float top = std::max(std::min(centred, area.bottom - height), area.top);
+        DrawName(buffer, pitch, {area.left, top, key.left - 1, top + height}, *fonts.Bold(octave_font),
+            octave_color);
     }
 }
 
+// At the right end of the box.
 void KeyboardColumn::DrawName(
-    const PBufferWindow& buffer, int pitch, const PRect& key, const PFont& font) const
+    const PBufferWindow& buffer, int pitch, const PRect& box, const PFont& font, uint32_t color) const
 {
     const PString name = note_name_with_octave(pitch, &scale);
-    const auto left = static_cast<int>(key.right - 2 - width_of(name, font));
-    const PRect face = {key.left, key.top, key.right, key.bottom - 1};
-    PFontEngine::Instance().DrawText(buffer, name, font, colors_of(pitch).name, left, label_top(font, face));
+    const auto left = static_cast<int>(box.right - 2 - width_of(name, font));
+    PFontEngine::Instance().DrawText(buffer, name, font, color, left, label_top(font, box));
 }

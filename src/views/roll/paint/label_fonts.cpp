@@ -3,19 +3,18 @@
 #include "framework/arithmetic.h"
 #include "framework/geometry.h"
 #include "ui/paint/text/font_engine.h"
+#include "ui/paint/text/glyph_cache.h"
 
 #include <cmath>
 
 int LabelFonts::HeightForRow(double row_height)
 {
-    constexpr int filled_up_to = 14;
     const int height = to_int(row_height);
-    return height <= filled_up_to ? height : std::min(filled_up_to + (height - filled_up_to) / 4, largest);
+    return height == smallest - 1 ? smallest : std::min(height, largest);
 }
 
 const PFont* LabelFonts::Get(ByHeight& fonts, const char* name, int height)
 {
-    constexpr int smallest = 7;
     if (height < smallest)
         return nullptr;
     std::shared_ptr<PFont>& font = fonts.at(height);
@@ -24,10 +23,10 @@ const PFont* LabelFonts::Get(ByHeight& fonts, const char* name, int height)
     return font.get();
 }
 
+// A capital is measured, since hinting moves its top by a pixel, and a low row has none to spare.
 int label_top(const PFont& font, const PRect& box)
 {
-    constexpr float capitals_in_ascent = 0.76f;
-    const auto ascent = static_cast<float>(font.ascent);
-    const float baseline = box.top + (box.Height() + std::round(ascent * capitals_in_ascent)) / 2;
-    return to_int(std::floor(baseline - ascent));
+    const auto hold = PFontEngine::Instance().Hold();
+    const auto capitals = static_cast<float>(font.glyphs->GetGlyph('E').top);
+    return to_int(std::floor(box.top + (box.Height() + capitals) / 2)) - font.ascent;
 }

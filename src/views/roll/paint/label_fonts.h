@@ -9,7 +9,8 @@ struct PRect;
 // The fonts of the piano roll's notes and keys, by their height in pixels. Each is made at its first use.
 class LabelFonts {
 public:
-    // Letters fill a low row, and leave more and more air in a higher one.
+    // That of the row, up to a limit. The smallest font also serves a row that is a pixel lower: its capitals
+    // fit.
     static int HeightForRow(double row_height);
 
     // Null for letters that are too small to be read.
@@ -17,7 +18,8 @@ public:
     const PFont* Bold(int height) { return Get(bold_, "systembold", height); }
 
 private:
-    static constexpr int largest = 23;
+    static constexpr int smallest = 8;
+    static constexpr int largest = 18; // larger names crowd the keys, and fit into few notes
     using ByHeight = std::array<std::shared_ptr<PFont>, largest + 1>;
     static const PFont* Get(ByHeight& fonts, const char* name, int height);
 

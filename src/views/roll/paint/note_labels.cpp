@@ -62,17 +62,20 @@ const NoteLabels::Measured& NoteLabels::Measure(const PhraseNoteEvent& note, con
 void NoteLabels::Draw(PBufferWindow& buffer, const PhraseNoteEvent& note, const PRect& room, uint32_t color)
 {
     constexpr float indent = 2;
+    constexpr float least_height_for_lock = 3;
     const PFont* font = fonts_.Regular(LabelFonts::HeightForRow(room.Height()));
     const PClipGuard clip(buffer, room);
-    if (!font || !clip.HasArea())
+    if (!clip.HasArea())
         return;
 
     float x = room.left + indent;
-    if (note.IsLocked()) {
-        const float size = std::min(static_cast<float>(font->ascent), room.right - x);
+    if (note.IsLocked() && room.Height() >= least_height_for_lock) {
+        const float size = std::min(font ? static_cast<float>(font->ascent) : room.Height(), room.right - x);
         draw_icon(buffer, fourcc("lock"), color, size, {x, room.top + centred_in(room.Height(), size)});
         x += size + indent;
     }
+    if (!font)
+        return;
     const Measured& measured = Measure(note, *font);
     if (x + measured.short_width > room.right)
         return;

@@ -6,6 +6,7 @@
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
 #include "views/roll/paint/keyboard_column.h"
+#include "views/roll/paint/note_colors.h"
 #include "views/roll/pitch_rows.h"
 #include "views/roll/roll_style.h"
 #include "views/tick_axis.h"
@@ -23,11 +24,12 @@ bool has_pitch(const ShadingEntry& entry, int pitch)
     return entry.marks[pitch_class(pitch)] != ShadingEntry::Mark::none;
 }
 
-// At their full strength the rows of short chords look like notes, and short notes are lost on them.
+// On a dark ground the rows at their full strength shine like notes, and soft notes are lost on them.
 uint32_t chord_color(uint32_t id)
 {
-    constexpr uint32_t strength = 0x80;
-    return blend_color(theme_color(UIColor::workspace), with_alpha(theme_color(id), strength));
+    const uint32_t ground = theme_color(UIColor::workspace);
+    return is_dark_workspace(ground) ? blend_color(ground, with_alpha(theme_color(id), 0x80))
+                                     : theme_color(id);
 }
 
 struct ChordColors {
