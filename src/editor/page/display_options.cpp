@@ -7,16 +7,6 @@ namespace {
 using namespace panel;
 using O = ContextOptions;
 
-Row captioned(const char* caption, Cell control)
-{
-    return {.groups = {{Caption{caption}, std::move(control)}}};
-}
-
-Choices no_or_yes(const char* name, Option option, const char* help = "")
-{
-    return {name, option, {{"No", 0}, {"Yes", 1}}, help};
-}
-
 }
 
 std::unique_ptr<UIElement> build_display_options(PageCalls& calls)
@@ -35,7 +25,7 @@ std::unique_ptr<UIElement> build_display_options(PageCalls& calls)
                 "the name.")),
         captioned(
             "Show info inside notes:", Choices{"Note labels", &O::note_labels, {{"None", 0}, {"Note", 2}}}),
-        Row{.groups = {{Line{}}}},
+        alone(Line{}),
         captioned("Crop empty space for dropped MIDI:",
             no_or_yes("Crop dropped MIDI", &O::crop_dropped_files,
                 "Empty space is removed by default from dropped MIDI files.")),

@@ -1,9 +1,23 @@
 #include "editor/page/icon_button.h"
 
+#include "framework/color.h"
+#include "ui/paint/svg_icon.h"
+#include "ui/widgets/widget_helpers.h"
+
 #include <cmath>
 #include <utility>
 
-IconButton::IconButton(const Look& look, Acts acts, std::function<void(IconButton&)> act)
+namespace {
+
+// The colour of text on a button, faded towards the theme's ground.
+uint32_t inactive_grey()
+{
+    return blend_color(theme_color(UIColor::button | 0xC00), color_for_theme(0x60000000, 0xA0FFFFFF));
+}
+
+}
+
+IconButton::IconButton(const Look& look, Acts acts, std::function<void(IconButton&)> act) : look_(look)
 {
     const float side = std::floor(PFontEngine::Instance().GetLineHeight() * look.rows);
     SetName(look.name);
@@ -11,9 +25,8 @@ IconButton::IconButton(const Look& look, Acts acts, std::function<void(IconButto
         .toggles = acts == Acts::at_press,
         .help = look.help,
         .size = static_cast<int>(side),
-        .scale = look.scale,
-        .off_color = look.color,
-        .on_color = look.lit_color});
+        .scale = look.scale});
+    FetchIcons();
     SetRoundedLook({.hover_background = UIColor::icon_hover, .radius = static_cast<uint32_t>(side / 2)});
     on.background = UIColor::icon_hover; // a coloured icon hardly changes when it is lit
     AddSizeRule(side, size_rule::fixed_width);
@@ -23,6 +36,22 @@ IconButton::IconButton(const Look& look, Acts acts, std::function<void(IconButto
         behaviour |= button_behaviour::press_keeps_value;
     if (act)
         on_click = [this, act = std::move(act)](UIButton&) { act(*this); };
+}
+
+// The theme may be another: white icons would vanish in a light one.
+void IconButton::RefreshMetrics()
+{
+    FetchIcons();
+    UIButton::RefreshMetrics();
+}
+
+void IconButton::FetchIcons()
+{
+    const int size = off.icon->width;
+    off.icon = get_svg_icon(look_.icon, look_.color, size);
+    on.icon = get_svg_icon(look_.icon, look_.lit_color, size);
+    if (look_.turns_grey)
+        disabled_icon = get_svg_icon(look_.icon, inactive_grey(), size);
 }
 
 PPoint IconButton::TopCenter() const

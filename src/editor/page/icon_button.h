@@ -2,7 +2,7 @@
 
 #include "ui/widgets/buttons/button.h"
 
-// A button of the top row or the toolbar: an icon that gets a round ground under the pointer.
+// A small button of the main page: an icon that gets a round ground under the pointer.
 class IconButton : public UIButton {
 public:
     enum class Acts {
@@ -13,11 +13,12 @@ public:
     struct Look {
         const char* name; // of the element
         uint32_t icon;
-        const char* help;
+        PString help;
         float scale = 0.8f; // of the drawing
         float rows = 1; // the button's width and height, in rows of text
         uint32_t color = UIColor::icon;
         uint32_t lit_color = UIColor::icon_on;
+        bool turns_grey = false; // while it is disabled, else it is dimmed
     };
 
     IconButton(const Look& look, Acts acts, std::function<void(IconButton&)> act = {});
@@ -29,6 +30,11 @@ public:
     void SetLit(bool is_lit);
     void LightFor(int64_t duration_us); // a further call begins the time anew
 
+    void RefreshMetrics() override;
+
 private:
+    void FetchIcons();
+
+    const Look look_;
     TimerId light_timer_ = TimerId::none;
 };

@@ -94,9 +94,10 @@ void PageCalls::Add(Display display)
 
 void PageCalls::Update(Display& display) const
 {
+    const std::shared_ptr<const PhraseState> state = state_; // a view may have a newer one shown meanwhile
     if (display.show_state)
-        return display.show_state(*state_);
-    const double value = display.read(*state_);
+        return display.show_state(*state);
+    const double value = display.read(*state);
     if (std::exchange(display.shown_value, value) != value)
         display.show_value(value);
 }

@@ -37,7 +37,7 @@ public:
     void BeginDrag(UIElement& control);
     void EndDrag();
 
-    // Has a value control call those two.
+    // Makes a value control call those two around each of its drags.
     template <typename Control> void FollowDrags(Control& control)
     {
         control.on_drag_begin = [this, &control](auto&&...) { BeginDrag(control); };
@@ -69,9 +69,12 @@ public:
 private:
     struct Display {
         WeakElement<> element;
+
+        // Either it is called for every state,
         StateDisplay show_state = {};
         bool moves_elements = false;
 
+        // or for every new value.
         ValueReader read = {};
         ValueDisplay show_value = {};
         std::optional<double> shown_value = {};

@@ -45,7 +45,7 @@ void show_selection_menu(PageCalls& calls, PPoint at)
 
 std::unique_ptr<UIElement> make_gear_row(PageCalls& calls)
 {
-    constexpr IconButton::Look gear = {"Display options", fourcc("gear"), "Display options", 0.7f};
+    const IconButton::Look gear = {"Display options", fourcc("gear"), "Display options", 0.7f};
     auto row = std::make_unique<UIElement>(LayoutKind::horizontal);
     row->Add<IconButton>(gear, IconButton::Acts::at_release, [&calls](IconButton& button) {
         show_popup(button, build_display_options(calls), {}, TailSide::left);

@@ -10,49 +10,9 @@ namespace {
 
 using O = ContextOptions;
 using Acts = IconButton::Acts;
+using panel::on_selected_notes;
 
-// The endings that several help texts share
-#define WHOLE_CHORD_HELP "\n\n[m]Shift-click[/m] on a note to select all notes under the same chord"
-#define WHICH_NOTES_HELP                                                                                     \
-    "\n\nThis is applied on unlocked selected notes, or all unlocked notes if there is no selection."
-
-constexpr IconButton::Look snap = {"Snap", fourcc("snap"), "Snap", 0.9f};
-constexpr IconButton::Look grid = {"Grid", fourcc("grd2"), "Grid", 0.9f};
-constexpr IconButton::Look quantize = {"Quantize", fourcc("quan"),
-    "Quantize\n\nAfter selecting the quantize division, you can set the amount here from 0 to 100% (fully "
-    "quantized)."};
-constexpr IconButton::Look lock = {"Lock", fourcc("lock"),
-    "Lock selected notes (prevent editing)\n\n[m]Double-click[/m] to lock all notes\n"
-    "[m]Shift-click[/m] to lock the unselected notes"};
-constexpr IconButton::Look unlock = {"Unlock", fourcc("unlo"),
-    "Unlock selected notes (allow editing).\n\n[m]Double-click[/m] to unlock all notes\n"
-    "[m]Shift-click[/m] to unlock the unselected notes"};
-constexpr IconButton::Look same_start = {"Select same start", fourcc("AliV"),
-    "Automatically select other notes beginning at the same position" WHOLE_CHORD_HELP};
-constexpr IconButton::Look same_end = {"Select same end", fourcc("AlVR"),
-    "Automatically select other notes ending at the same position" WHOLE_CHORD_HELP};
-constexpr IconButton::Look same_pitch = {"Select same pitch", fourcc("AliH"),
-    "Automatically select other notes of the same pitch" WHOLE_CHORD_HELP};
-constexpr IconButton::Look mirror_times = {
-    "Mirror H", fourcc("mirH"), "['mirH'] Invert notes horizontally" WHICH_NOTES_HELP};
-constexpr IconButton::Look mirror_pitches = {"Mirror V", fourcc("mirV"),
-    "['mirV'] Invert notes vertically\n\n[m]Click[/m]: diatonic inversion\n"
-    "[m]Ctrl-Click[/m]: chromatic inversion" WHICH_NOTES_HELP};
-constexpr IconButton::Look transpose = {"Transpose", fourcc("artb"),
-    "['artb'] Transpose notes\n\n[m]Drag/mouse-wheel[/m]: diatonic transposition\n"
-    "[m]Ctrl-Drag/Ctrl-mouse-wheel[/m]: chromatic transposition",
-    0.9f};
-constexpr IconButton::Look velocity = {"Change velo", fourcc("velo"),
-    "['velo'] Change 'note on' velocities.\n\n[m]Ctrl-drag[/m]: set all 'note on' velocities to the same "
-    "value\n"
-    "[m]Double-click[/m]: set all 'note on' velocities to 100 (maximum is 127)" WHICH_NOTES_HELP,
-    0.9f};
-constexpr IconButton::Look length = {"Change length", fourcc("wid2"),
-    "['wid2'] Change note lengths by 1/32's.\n\n[m]Ctrl-drag[/m]: set all notes to the same length\n"
-    "[m]Double-click[/m]: set all notes to maximum length (no overlap)" WHICH_NOTES_HELP,
-    0.9f};
-
-// In ticks
+// The values are ticks.
 panel::Entries note_values_and(panel::Entry last)
 {
     return {{"2/4", 512}, {"1/4", 256}, {"1/8", 128}, {"1/16", 64}, {"1/32", 32}, {"1/64", 16}, {"1/4T", 170},
@@ -67,18 +27,32 @@ panel::Entries quantize_divisions()
         {"Quintuplets 5:4", 11}, {"Septuplets 7:4", 12}, {"Septuplets 7:6", 13}};
 }
 
+WhichNotes notes_meant_by(const IconButton& clicked)
+{
+    if (clicked.WasDoubleClicked())
+        return WhichNotes::all;
+    return clicked.WasPressedWith(ModifierKey::shift) ? WhichNotes::unselected : WhichNotes::selected;
+}
+
 class Toolbar : public FlowRow {
 public:
     explicit Toolbar(PageCalls& calls);
 
 private:
+    // The groups, from left to right
+    void AddSnapAndGrid();
+    void AddQuantizing();
+    void AddLocks();
+    void AddSelectionRules();
+    void AddMirrors();
+    void AddDraggedEdits();
+
+    // What they are made of
     void AddCaption(const IconButton::Look& look);
     void AddChooser(const char* name, Option option, panel::Entries entries, const char* help);
-    void AddQuantizing();
-    void AddLocking(const IconButton::Look& look, Locking locking);
-    void AddSwitch(const IconButton::Look& look, Option option);
-    void AddMirrors();
-    IconButton& AddDragged(const IconButton::Look& look, DraggedTool tool);
+    void AddLocking(Locking locking, const IconButton::Look& look);
+    void AddSelectionRule(Option option, IconButton::Look look);
+    IconButton& AddDragged(DraggedTool tool, const IconButton::Look& look);
 
     PageCalls& calls_;
 };
@@ -87,31 +61,111 @@ Toolbar::Toolbar(PageCalls& calls) : FlowRow("toolbar"), calls_(calls)
 {
     spacing = 2;
     padding.bottom = 2;
-    AddCaption(snap);
+    AddSnapAndGrid();
+    AddQuantizing();
+    AddLocks();
+    AddSelectionRules();
+    AddMirrors();
+    AddDraggedEdits();
+}
+
+void Toolbar::AddSnapAndGrid()
+{
+    AddCaption({"Snap", fourcc("snap"), "Snap", 0.9f});
     AddChooser("Snap division", &O::snap, note_values_and({"Off", 1}),
         "Snap setting in the editor.\nHold down Shift during moving notes to disable snap.");
     BeginGroup();
-    AddCaption(grid);
+    AddCaption({"Grid", fourcc("grd2"), "Grid", 0.9f});
     AddChooser("Grid division", &O::grid, note_values_and({"(Snap)", 0}), "Grid setting in the editor.");
-    BeginGroup();
-    AddQuantizing();
-    BeginGroup();
-    AddLocking(lock, Locking::lock);
-    AddLocking(unlock, Locking::unlock);
-    BeginGroup();
-    AddSwitch(same_start, &O::select_same_start);
-    AddSwitch(same_end, &O::select_same_end);
-    AddSwitch(same_pitch, &O::select_same_pitch);
-    BeginGroup();
-    AddMirrors();
-    BeginGroup();
-    AddDragged(transpose, DraggedTool::transpose);
-    BeginGroup();
-    AddDragged(velocity, DraggedTool::velocity);
-    BeginGroup();
-    AddDragged(length, DraggedTool::length);
 }
 
+void Toolbar::AddQuantizing()
+{
+    BeginGroup();
+    IconButton& amount = AddDragged(DraggedTool::quantize,
+        {"Quantize", fourcc("quan"),
+            "Quantize\n\n"
+            "After selecting the quantize division, "
+            "you can set the amount here from 0 to 100% (fully quantized)."});
+    calls_.AddOptionDisplay(
+        amount, &O::quantize_division, [&amount](double division) { amount.SetEnabled(division >= 0); });
+    AddChooser(
+        "Quantize division", &O::quantize_division, quantize_divisions(), "Select the quantize division.");
+}
+
+void Toolbar::AddLocks()
+{
+    BeginGroup();
+    AddLocking(Locking::lock,
+        {"Lock", fourcc("lock"),
+            "Lock selected notes (prevent editing)\n\n"
+            "[m]Double-click[/m] to lock all notes\n"
+            "[m]Shift-click[/m] to lock the unselected notes"});
+    AddLocking(Locking::unlock,
+        {"Unlock", fourcc("unlo"),
+            "Unlock selected notes (allow editing).\n\n"
+            "[m]Double-click[/m] to unlock all notes\n"
+            "[m]Shift-click[/m] to unlock the unselected notes"});
+}
+
+void Toolbar::AddSelectionRules()
+{
+    BeginGroup();
+    AddSelectionRule(&O::select_same_start,
+        {"Select same start", fourcc("AliV"),
+            "Automatically select other notes beginning at the same position"});
+    AddSelectionRule(&O::select_same_end,
+        {"Select same end", fourcc("AlVR"), "Automatically select other notes ending at the same position"});
+    AddSelectionRule(&O::select_same_pitch,
+        {"Select same pitch", fourcc("AliH"), "Automatically select other notes of the same pitch"});
+}
+
+void Toolbar::AddMirrors()
+{
+    const IconButton::Look times = {
+        "Mirror H", fourcc("mirH"), on_selected_notes("['mirH'] Invert notes horizontally")};
+    const IconButton::Look pitches = {"Mirror V", fourcc("mirV"),
+        on_selected_notes("['mirV'] Invert notes vertically\n\n"
+                          "[m]Click[/m]: diatonic inversion\n"
+                          "[m]Ctrl-Click[/m]: chromatic inversion")};
+
+    BeginGroup();
+    Add<IconButton>(
+        times, Acts::at_release, [this](IconButton&) { calls_.Call(&QuorvaneContext::MirrorTimes); });
+    Add<IconButton>(pitches, Acts::at_release, [this](IconButton& button) {
+        const bool is_chromatic = button.WasPressedWith(ModifierKey::ctrl);
+        calls_.Call([=](QuorvaneContext& context) {
+            context.MirrorPitches(is_chromatic ? PitchSteps::chromatic : PitchSteps::diatonic);
+        });
+    });
+}
+
+void Toolbar::AddDraggedEdits()
+{
+    BeginGroup();
+    AddDragged(DraggedTool::transpose,
+        {"Transpose", fourcc("artb"),
+            "['artb'] Transpose notes\n\n"
+            "[m]Drag/mouse-wheel[/m]: diatonic transposition\n"
+            "[m]Ctrl-Drag/Ctrl-mouse-wheel[/m]: chromatic transposition",
+            0.9f});
+    BeginGroup();
+    AddDragged(DraggedTool::velocity,
+        {"Change velo", fourcc("velo"),
+            on_selected_notes("['velo'] Change 'note on' velocities.\n\n"
+                              "[m]Ctrl-drag[/m]: set all 'note on' velocities to the same value\n"
+                              "[m]Double-click[/m]: set all 'note on' velocities to 100 (maximum is 127)"),
+            0.9f});
+    BeginGroup();
+    AddDragged(DraggedTool::length,
+        {"Change length", fourcc("wid2"),
+            on_selected_notes("['wid2'] Change note lengths by 1/32's.\n\n"
+                              "[m]Ctrl-drag[/m]: set all notes to the same length\n"
+                              "[m]Double-click[/m]: set all notes to maximum length (no overlap)"),
+            0.9f});
+}
+
+// An icon that does nothing but say what the chooser behind it is for.
 void Toolbar::AddCaption(const IconButton::Look& look)
 {
     Add<IconButton>(look, Acts::at_press)->SetEnabled(false);
@@ -124,49 +178,26 @@ void Toolbar::AddChooser(const char* name, Option option, panel::Entries entries
             .name = name, .option = option, .entries = std::move(entries), .help = help, .reverse = false});
 }
 
-void Toolbar::AddQuantizing()
-{
-    IconButton& amount = AddDragged(quantize, DraggedTool::quantize);
-    calls_.AddOptionDisplay(
-        amount, &O::quantize_division, [&amount](double division) { amount.SetEnabled(division >= 0); });
-    AddChooser(
-        "Quantize division", &O::quantize_division, quantize_divisions(), "Select the quantize division.");
-}
-
-void Toolbar::AddLocking(const IconButton::Look& look, Locking locking)
+void Toolbar::AddLocking(Locking locking, const IconButton::Look& look)
 {
     Add<IconButton>(look, Acts::at_release, [this, locking](IconButton& button) {
-        const WhichNotes which = button.WasDoubleClicked() ? WhichNotes::all
-            : button.WasPressedWith(ModifierKey::shift)    ? WhichNotes::unselected
-                                                           : WhichNotes::selected;
-        calls_.Call([=](QuorvaneContext& context) { context.SetLocks(locking, which); });
+        calls_.Call([&](QuorvaneContext& context) { context.SetLocks(locking, notes_meant_by(button)); });
     });
 }
 
-void Toolbar::AddSwitch(const IconButton::Look& look, Option option)
+void Toolbar::AddSelectionRule(Option option, IconButton::Look look)
 {
+    look.help += "\n\n[m]Shift-click[/m] on a note to select all notes under the same chord";
     IconButton& button = *Add<IconButton>(look, Acts::at_press,
         [this, option](IconButton& pressed) { calls_.SetOption(pressed, option, pressed.GetValue() == 0); });
     calls_.AddOptionDisplay(button, option, [&button](double is_on) { button.SetLit(is_on != 0); });
 }
 
-void Toolbar::AddMirrors()
-{
-    Add<IconButton>(
-        mirror_times, Acts::at_release, [this](IconButton&) { calls_.Call(&QuorvaneContext::MirrorTimes); });
-    Add<IconButton>(mirror_pitches, Acts::at_release, [this](IconButton& button) {
-        const bool is_chromatic = button.WasPressedWith(ModifierKey::ctrl);
-        calls_.Call([=](QuorvaneContext& context) {
-            context.MirrorPitches(is_chromatic ? PitchSteps::chromatic : PitchSteps::diatonic);
-        });
-    });
-}
-
-IconButton& Toolbar::AddDragged(const IconButton::Look& look, DraggedTool tool)
+IconButton& Toolbar::AddDragged(DraggedTool tool, const IconButton::Look& look)
 {
     IconButton& button = *Add<IconButton>(
         look, Acts::at_press, [this, tool](IconButton& pressed) { track_tool(calls_, tool, pressed); });
-    button.on_wheel = [this, tool, &button](
+    button.on_wheel = [=, this, &button](
                           UIElement&, const WheelEvent& wheel) { wheel_tool(calls_, tool, button, wheel); };
     return button;
 }

@@ -18,6 +18,9 @@ using C = QuorvaneContext;
 constexpr int length_step = ticks_per_whole / 32;
 constexpr int usual_velocity = 100;
 constexpr int velocity_per_notch = 8;
+constexpr float softest = 8;
+constexpr float loudest = 127;
+constexpr int64_t light_us = 100'000; // after a notch or a double click
 
 // What a tool does with Ctrl, or without.
 struct Mode {
@@ -42,6 +45,13 @@ float whole_steps(float pixels_up, const ContextOptions&)
     return std::trunc(pixels_up / pixels_per_step);
 }
 
+// For a call that takes a whole number and is never refused.
+template <void (C::*call)(int), int factor = 1> bool apply_whole(C& context, float value)
+{
+    (context.*call)(to_int(value) * factor);
+    return true;
+}
+
 // Quantizing
 
 bool set_quantize_amount(C& context, float amount)
@@ -50,19 +60,25 @@ bool set_quantize_amount(C& context, float amount)
     return true;
 }
 
+float dragged_quantize_amount(float pixels_up, const ContextOptions& at_press)
+{
+    constexpr float amount_per_pixel = 0.005f;
+    return std::clamp(at_press.quantize_amount + pixels_up * amount_per_pixel, 0.f, 1.f);
+}
+
+void wheel_quantize_amount(C& context, int direction)
+{
+    constexpr float amount_per_notch = 0.1f;
+    const float amount = context.State()->options.quantize_amount;
+    set_quantize_amount(context, amount + static_cast<float>(direction) * amount_per_notch);
+}
+
 constexpr Mode quantize_amount = {
     .title = nullptr,
-    .value =
-        [](float pixels_up, const ContextOptions& at_press) {
-            return std::clamp(at_press.quantize_amount + pixels_up * 0.005f, 0.f, 1.f);
-        },
+    .value = dragged_quantize_amount,
     .apply = set_quantize_amount,
     .text = [](float amount) { return PString::Format("Quantize amount: %.0f %%", amount * 100); },
-    .wheel =
-        [](C& context, int direction) {
-            set_quantize_amount(
-                context, context.State()->options.quantize_amount + static_cast<float>(direction) * 0.1f);
-        },
+    .wheel = wheel_quantize_amount,
 };
 
 // Transposing
@@ -86,10 +102,15 @@ template <PitchSteps unit> constexpr Mode transposition(const char* title)
 
 // Velocities
 
-template <void (C::*call)(int), int factor = 1> bool apply_whole(C& context, float value)
+float dragged_velocity_change(float pixels_up, const ContextOptions&)
 {
-    (context.*call)(to_int(value) * factor);
-    return true;
+    return std::clamp(std::trunc(pixels_up), -loudest, loudest);
+}
+
+float dragged_velocity(float pixels_up, const ContextOptions&)
+{
+    constexpr float at_press = 64;
+    return std::clamp(at_press + std::trunc(pixels_up), softest, loudest);
 }
 
 void wheel_velocities(C& context, int direction)
@@ -99,8 +120,7 @@ void wheel_velocities(C& context, int direction)
 
 constexpr Mode velocity_change = {
     .title = "Adjust note velocities",
-    .value = [](float pixels_up,
-                 const ContextOptions&) { return std::clamp(std::trunc(pixels_up), -127.f, 127.f); },
+    .value = dragged_velocity_change,
     .apply = apply_whole<&C::AdjustVelocities>,
     .text = [](float change) { return PString::Format("Velocity: %+d", to_int(change)); },
     .wheel = wheel_velocities,
@@ -108,8 +128,7 @@ constexpr Mode velocity_change = {
 
 constexpr Mode same_velocity = {
     .title = "Set note velocities",
-    .value = [](float pixels_up,
-                 const ContextOptions&) { return std::clamp(64 + std::trunc(pixels_up), 8.f, 127.f); },
+    .value = dragged_velocity,
     .apply = apply_whole<&C::SetVelocities>,
     .text = [](float velocity) { return PString::Format("Velocity= %d", to_int(velocity)); },
     .wheel = wheel_velocities,
@@ -151,10 +170,14 @@ constexpr Tool tools[] = {
         [](C& context) { context.SetLengths(longest_song); }},
 };
 
+const Tool& row_of(DraggedTool tool)
+{
+    return tools[static_cast<size_t>(tool)];
+}
+
 const Mode& mode_of(DraggedTool tool, int modifiers)
 {
-    const Tool& row = tools[static_cast<size_t>(tool)];
-    return (modifiers & ModifierKey::ctrl) != 0 ? row.with_ctrl : row.plain;
+    return (modifiers & ModifierKey::ctrl) != 0 ? row_of(tool).with_ctrl : row_of(tool).plain;
 }
 
 // Each step begins from the notes at the press, and gets the whole distance from there.
@@ -179,13 +202,11 @@ void follow_pointer(PageCalls& calls, const Mode& mode, IconButton& button)
     window.RemoveLayer(bubble);
 }
 
-constexpr int64_t light_us = 100'000;
-
 }
 
 void track_tool(PageCalls& calls, DraggedTool tool, IconButton& button)
 {
-    const Tool& row = tools[static_cast<size_t>(tool)];
+    const Tool& row = row_of(tool);
     if (row.double_click && button.WasDoubleClicked()) {
         calls.Call(row.double_click);
         return button.LightFor(light_us);

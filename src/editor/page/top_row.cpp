@@ -26,12 +26,6 @@ uint32_t fully_saturated(uint32_t color)
     return hsv_to_rgb(hsv);
 }
 
-// What can be read on a button, faded towards the theme's ground.
-uint32_t inactive_grey()
-{
-    return blend_color(theme_color(UIColor::button | 0xC00), color_for_theme(0x60000000, 0xA0FFFFFF));
-}
-
 double as_one_number(TimeSignature signature)
 {
     return signature.numerator * 256 + signature.denominator;
@@ -58,6 +52,14 @@ public:
         if (std::exchange(form_, form) != form)
             SetRange(form.lowest, form.highest, 1, 1, PString::Format("%%u/%d", form.denominator));
         SetValue(beats);
+    }
+
+    // False where the context would make quite another length of the value: a slip of the pointer must not
+    // cut a long song to 999 beats, nor a notch downwards lengthen a short phrase.
+    bool HasChosenLength() const
+    {
+        const int beats = GetValue();
+        return beats <= most_beats && (beats >= fewest_beats || beats > form_.lowest);
     }
 
 private:
@@ -120,7 +122,7 @@ void TopRow::AddLoop()
     calls_.AddDisplay(button, [&button](const PhraseState& state) { button.SetLit(state.loops); });
 }
 
-// What the phrase stands in
+// Scale, tempo, signature and length
 
 void TopRow::AddScale()
 {
@@ -134,7 +136,7 @@ void TopRow::AddScale()
             selector.SetScale(state.scale);
     });
 
-    constexpr IconButton::Look more = {"More", fourcc("arrv"),
+    const IconButton::Look more = {"More", fourcc("arrv"),
         "Other possible scales (based on the imported notes)\n"
         "The scale is set only once when you drop MIDI, but you can change it afterwards."};
     Add<IconButton>(more, Acts::at_release, [this](IconButton& button) { ShowOtherScalesMenu(button); });
@@ -142,8 +144,8 @@ void TopRow::AddScale()
 
 void TopRow::ShowOtherScalesMenu(const UIElement& button)
 {
-    const std::shared_ptr<const TArray<Scale>> scales =
-        calls_.State()->candidate_scales; // a drop may come meanwhile
+    // Held here, since a drop may bring others while the menu is open.
+    const std::shared_ptr<const TArray<Scale>> scales = calls_.State()->candidate_scales;
     UIPopUp menu;
     for (const Scale& scale : *scales) {
         menu.AddItem(scale.GetDisplayName(), [this, &scale](UIMenuItem*) {
@@ -189,11 +191,11 @@ void TopRow::AddLength()
     LengthField& field = *Add<LengthField>();
     field.SetName("Length");
     field.SetText("Adjust length of edited phrase");
-    field.on_change = [this](UIValueSelector<int>& changed) {
-        const int beats = changed.GetValue();
-        if (beats > LengthField::most_beats && beats == count_beats(*calls_.State()))
-            return; // a notch against the limit must not cut a long song
-        calls_.Report(changed, beats, [=](QuorvaneContext& context) { context.SetPhraseLength(beats); });
+    field.on_change = [this, &field](UIValueSelector<int>&) {
+        calls_.Report(field, field.GetValue(), [&](QuorvaneContext& context) {
+            if (field.HasChosenLength()) // else a drag is back at the phrase of its press
+                context.SetPhraseLength(field.GetValue());
+        });
     };
     calls_.FollowDrags(field);
 
@@ -203,14 +205,14 @@ void TopRow::AddLength()
         field, [](const PhraseState& state) { return state.signature.denominator; }, show);
 }
 
-// The phrase's ways out
+// Dragging out and saving
 
 void TopRow::AddDragAndPresets()
 {
-    constexpr IconButton::Look drag = {"Drag", fourcc("flmu"), "Drag phrase as MIDI", 0.8f, large};
+    const IconButton::Look drag = {"Drag", fourcc("flmu"), "Drag phrase as MIDI", 0.8f, large};
     Add<IconButton>(drag, Acts::at_press, [this](IconButton& button) { DragPhraseAsMidi(button); });
 
-    constexpr IconButton::Look presets = {"Presets", fourcc("hear"),
+    const IconButton::Look presets = {"Presets", fourcc("hear"),
         "Click to save the current notes and settings.\nRight-click to display saved phrases.", 0.8f, large};
     presets_ =
         Add<IconButton>(presets, Acts::at_release, [this](IconButton& button) { OnPresetsButton(button); });
@@ -254,19 +256,24 @@ void TopRow::OnPresetsButton(IconButton& button)
 
 void TopRow::AddHistory()
 {
-    AddHistoryButton("Undo", fourcc("undo"), &QuorvaneContext::Undo, &PhraseState::can_undo);
-    AddHistoryButton("Redo", fourcc("redo"), &QuorvaneContext::Redo, &PhraseState::can_redo);
+    undo_ = &AddHistoryButton("Undo", fourcc("undo"), &QuorvaneContext::Undo);
+    redo_ = &AddHistoryButton("Redo", fourcc("redo"), &QuorvaneContext::Redo);
+    calls_.AddDisplay(*this, [this](const PhraseState& state) { UpdateUndoButtons(state); });
 }
 
-void TopRow::AddHistoryButton(
-    const char* name, uint32_t icon, void (QuorvaneContext::*call)(), bool PhraseState::*can)
+void TopRow::UpdateUndoButtons(const PhraseState& state)
+{
+    undo_->SetEnabled(state.can_undo);
+    redo_->SetEnabled(state.can_redo);
+}
+
+IconButton& TopRow::AddHistoryButton(const char* name, uint32_t icon, void (QuorvaneContext::*call)())
 {
     constexpr int64_t light_us = 200'000;
-    const IconButton::Look look = {name, icon, name, 1, large, IconColor(UIColor::icon_blue)};
-    IconButton& button = *Add<IconButton>(look, Acts::at_press, [this, call](IconButton& pressed) {
+    IconButton::Look look = {name, icon, name, 1, large, IconColor(UIColor::icon_blue)};
+    look.turns_grey = true;
+    return *Add<IconButton>(look, Acts::at_press, [this, call](IconButton& pressed) {
         calls_.Call(call);
         pressed.LightFor(light_us);
     });
-    button.disabled_icon = get_svg_icon(icon, inactive_grey(), button.off.icon->width);
-    calls_.AddDisplay(button, [&button, can](const PhraseState& state) { button.SetEnabled(state.*can); });
 }

@@ -24,15 +24,17 @@ private:
     void AddLength();
     void AddDragAndPresets();
     void AddHistory();
-    void AddHistoryButton(
-        const char* name, uint32_t icon, void (QuorvaneContext::*call)(), bool PhraseState::*can);
+    IconButton& AddHistoryButton(const char* name, uint32_t icon, void (QuorvaneContext::*call)());
     uint32_t IconColor(uint32_t colored) const { return use_color_icons_ ? colored : UIColor::icon; }
 
     void ShowOtherScalesMenu(const UIElement& button);
     void DragPhraseAsMidi(IconButton& button);
     void OnPresetsButton(IconButton& button);
+    void UpdateUndoButtons(const PhraseState& state);
 
     PageCalls& calls_;
     const bool use_color_icons_;
+    IconButton* undo_ = nullptr;
+    IconButton* redo_ = nullptr;
     IconButton* presets_ = nullptr;
 };

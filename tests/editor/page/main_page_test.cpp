@@ -7,7 +7,7 @@
 #include "ui/controls/fields/signature_field.h"
 #include "ui/controls/fields/tempo_field.h"
 #include "ui/controls/fields/value_selector.h"
-#include "ui/desktop/input/keyboard.h"
+#include "ui/paint/svg_icon.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 #include "ui/widgets/texts/url_string.h"
 #include "views/roll/phrase_editor.h"
@@ -19,7 +19,6 @@
 namespace {
 
 using O = ContextOptions;
-using Texts = std::vector<std::string>;
 
 constexpr int64_t ms = 1000;
 
@@ -31,23 +30,6 @@ protected:
         Open();
     }
 
-    // In bubbles and dialogs
-    template <typename Element> std::vector<Element*> FindAbove()
-    {
-        test.Settle();
-        std::vector<Element*> found;
-        for (LayerId layer : test.Window().Layers())
-            std::ranges::copy(
-                find_all<Element>(*test.Window().GetLayer(layer)->root), std::back_inserter(found));
-        return found;
-    }
-    Texts TextsAbove()
-    {
-        Texts texts;
-        for (UIString* words : FindAbove<UIString>())
-            texts.emplace_back(words->Text().CStr());
-        return texts;
-    }
     void LoadFromList(std::string_view name)
     {
         test.Click(At("Presets"), pointer_right);
@@ -56,13 +38,6 @@ protected:
         test.Click({link.frame.left + 8, middle_of(link.frame).y});
     }
 
-    void DropOnNotes(const std::string& path)
-    {
-        test.DragFiles(DragAction::over, At("midieditor"), {path});
-        test.DragFiles(DragAction::dropped, At("midieditor"), {path});
-    }
-
-    bool IsLit(std::string_view button) { return Find<UIButton>(button).GetValue() != 0; }
     std::string Label(std::string_view button) { return Find<UIButton>(button).GetLabel().CStr(); }
     std::string Text(std::string_view field) { return Find<TextField>(field).ShownText().CStr(); }
 
@@ -86,12 +61,32 @@ TEST_F(MainPageTest, OpeningAndLookingChangesNothing)
     for (const char* name : {"Timing", "Accents", "Chords", "Shape", "Rhythm", "Display options"})
         test.Click(At(name));
     test.Window().DismissTopLayer();
-    test.Wheel(At("Length"), 1);
 
     EXPECT_EQ(Label("Length"), "1500/4");
     EXPECT_EQ(Text("Tempo"), "97.00 BPM");
     EXPECT_EQ(StateBytes(), before);
     EXPECT_FALSE(State()->can_undo);
+}
+
+TEST_F(MainPageTest, ALengthThatCanOnlyBeShownSurvivesSlips)
+{
+    Load(1500 * 256, "60@0+256 64@383000+256");
+    Open();
+    for (float notch : {1.f, -1.f})
+        test.Wheel(At("Length"), notch);
+    DragUp("Length", {-1});
+    DragUp("Length", {-4000, 0});
+    EXPECT_EQ(Label("Length"), "1500/4");
+    EXPECT_EQ(Notes(), "60@0+256 64@383000+256");
+    EXPECT_FALSE(State()->can_undo);
+    TypeInto("Length", "999");
+    EXPECT_EQ(State()->notes->length, 999 * 256);
+
+    Load(2 * 256, "60@0+256");
+    test.Wheel(At("Length"), -1);
+    EXPECT_EQ(Label("Length"), "2/4");
+    test.Wheel(At("Length"), 1);
+    EXPECT_EQ(Label("Length"), "4/4");
 }
 
 TEST_F(MainPageTest, ControlsFollowTheContext)
@@ -326,7 +321,7 @@ TEST_F(MainPageTest, WhatIsDraggedOutCanBeDroppedAgain)
 
     context->ResetPhrase();
     EXPECT_TRUE(ShowsWholePhrase());
-    DropOnNotes(files[0]);
+    DropFiles("midieditor", files);
     test.Advance(3000 * ms);
     EXPECT_EQ(Notes(), notes);
     EXPECT_TRUE(ShowsWholePhrase());
@@ -346,6 +341,9 @@ TEST_F(MainPageTest, SavesAPhraseAndLoadsItFromTheList)
     EXPECT_EQ(Notes(), saved);
     EXPECT_EQ(TextsAbove().at(0), "Saved phrases") << "the list stays open";
     EXPECT_FALSE(IsLit("Presets"));
+
+    ClickButtonIn(*FindAbove<UIElement>().at(0), "Save as");
+    EXPECT_EQ(context->SavedPhrases().GetPresetsOfGroup({}).size(), 2u);
 }
 
 TEST_F(MainPageTest, AFailureIsToldInPlaceOfTheOneBeforeAndChangesNothing)
@@ -354,8 +352,11 @@ TEST_F(MainPageTest, AFailureIsToldInPlaceOfTheOneBeforeAndChangesNothing)
     OpenWithMelody();
     const std::string before = StateBytes();
 
-    DropOnNotes(folder.Write("letter.txt", "no music"));
+    DropFiles("midieditor", {folder.Write("letter.txt", "no music")});
     EXPECT_EQ(TextsAbove(), Texts{"Error loading MIDI file."});
+
+    DropFiles("rhythm source", {folder / "letter.txt"});
+    EXPECT_EQ(TextsAbove(), Texts{"Only MIDI files can be dropped here"});
 
     LoadFromList("damaged");
     test.Window().DismissTopLayer();
@@ -403,10 +404,6 @@ TEST_F(MainPageTest, ScrollsOnlyWhenItIsHigherThanItsRoom)
             EXPECT_LE(control->frame.right, bar.frame.left) << control->Name().CStr();
     }
 
-    const float unscrolled = Find("Loop").frame.top;
-    test.Wheel(At("Loop"), -1);
-    test.Advance(100 * ms);
-    EXPECT_LT(Find("Loop").frame.top, unscrolled) << "a plain button passes the wheel on";
     for (int turn = 0; turn < 20; turn++) {
         test.Wheel({5, 150}, -1);
         test.Advance(20 * ms);
@@ -426,6 +423,30 @@ TEST_F(MainPageTest, ScrollsOnlyWhenItIsHigherThanItsRoom)
     EXPECT_EQ(Find("midieditor").frame, roomy);
 }
 
+TEST_F(MainPageTest, TheWheelScrollsItWhereverNoControlUsesThat)
+{
+    OpenWithMelody();
+    test.Resize(1000, 300);
+    const float unscrolled = Find("Loop").frame.top;
+    const auto expect_scrolling_over = [&](std::initializer_list<const char*> names) {
+        for (const char* name : names) {
+            test.Wheel(At(name), -1);
+            test.Advance(1000 * ms);
+            EXPECT_LT(Find("Loop").frame.top, unscrolled) << name;
+            test.Wheel({5, 150}, 1);
+            test.Advance(1000 * ms);
+            ASSERT_EQ(Find("Loop").frame.top, unscrolled);
+        }
+    };
+    expect_scrolling_over({"Loop", "Redo", "Timing", "Algo #1", "Use rhythm from MIDI", "rhythm source"});
+    Click("Shape");
+    expect_scrolling_over({"Markov generator", "More pitch offset settings", "Flatten contour"});
+    Drop(make_chord_pattern());
+    Click("Chords");
+    test.Resize(1000, 240);
+    expect_scrolling_over({"Extend voicing", "Lock"});
+}
+
 TEST(MainPageInTheEditor, LeavesTheNotesRoomAndTakesTheEditorsSettings)
 {
     EditorRig rig;
@@ -443,4 +464,15 @@ TEST(MainPageInTheEditor, LeavesTheNotesRoomAndTakesTheEditorsSettings)
         EXPECT_GE(notes.frame.Height(), 140) << tab;
         EXPECT_LE(find_shown(window, "scrollg").frame.bottom, 600) << tab;
     }
+}
+
+TEST(MainPageInTheEditor, ItsIconsFollowTheTheme)
+{
+    EditorRig rig;
+    rig.Start();
+    auto& lock = dynamic_cast<UIButton&>(find_shown(rig.test->Window(), "Lock"));
+    const PBufferWindow* on_dark = lock.off.icon;
+    rig.ChooseTheme("OS Y Light");
+    EXPECT_NE(lock.off.icon, on_dark);
+    EXPECT_EQ(lock.off.icon, get_svg_icon(fourcc("lock"), UIColor::icon, on_dark->width));
 }

@@ -1,13 +1,9 @@
 // Every control of the top row, the toolbar, the notes' menu and the display options, against the call that
 // it stands for.
 
-#include "tests/editor/page/test_page.h"
+#include "tests/editor/page/twin_page.h"
 #include "ui/controls/fields/signature_field.h"
-#include "ui/desktop/input/keyboard.h"
-#include "ui/widgets/buttons/button.h"
 #include "views/selectors/scale_selector.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
@@ -30,7 +26,7 @@ struct Case {
 
 Work click(const char* name, int modifiers = 0)
 {
-    return [=](TestPage& page) { page.test.Click(page.At(name), pointer_left, modifiers); };
+    return [=](TestPage& page) { page.Click(name, pointer_left, modifiers); };
 }
 
 Work double_click(const char* name)
@@ -43,50 +39,30 @@ Work wheel(const char* name, float delta, int modifiers = 0)
     return [=](TestPage& page) { page.test.Wheel(page.At(name), delta, modifiers); };
 }
 
-// Through these heights above the press.
 Work drag(const char* name, std::vector<float> heights, int modifiers = 0)
 {
-    return [=](TestPage& page) {
-        const PPoint start = page.At(name);
-        page.test.Press(start, pointer_left, modifiers);
-        for (float height : heights)
-            page.test.Move({start.x, start.y - height});
-        page.test.Release();
-    };
+    return [=](TestPage& page) { page.DragUp(name, heights, modifiers); };
 }
 
 Work type(const char* name, const char* text)
 {
-    return [=](TestPage& page) {
-        page.test.DoubleClick(page.At(name));
-        page.test.Type(text);
-        page.test.Key(NamedKey::enter);
-    };
+    return [=](TestPage& page) { page.TypeInto(name, text); };
 }
 
 Work choose(const char* name, const char* label)
 {
-    return [=](TestPage& page) {
-        page.test.Click(page.At(name), pointer_right);
-        page.test.Choose(label);
-    };
+    return [=](TestPage& page) { page.ChooseFromMenu(name, label); };
 }
 
 Work press_choice(const char* name, const char* label)
 {
-    return [=](TestPage& page) {
-        for (const UIButton* button : find_all<UIButton>(page.Find(name))) {
-            if (button->GetLabel() == label)
-                return page.test.Click(middle_of(button->frame));
-        }
-        FAIL() << "no button " << label;
-    };
+    return [=](TestPage& page) { page.ClickButtonIn(page.Find(name), label); };
 }
 
 Work behind_gear(Work work)
 {
     return [=](TestPage& page) {
-        page.test.Click(page.At("Display options"));
+        page.Click("Display options");
         work(page);
         EXPECT_TRUE(page.test.Window().DismissTopLayer());
     };
@@ -121,81 +97,71 @@ Call command(uint32_t code)
     };
 }
 
-// The second and the third note are selected, the last one is locked.
-void load_phrase(TestPhrase& phrase)
-{
-    phrase.Drop(2048,
-        "60@0+200v70 62@270+120v80s 65@530+90v110s 67@790+100 69@1024+156v20 65@1290+20 71@1408+64 "
-        "72@1536+256L");
-}
-
-// All by which two contexts can differ. It uses up the history.
-std::string outcome(TestPhrase& phrase)
-{
-    const std::shared_ptr<const PhraseState> state = phrase.State();
-    std::ostringstream text;
-    text << phrase.Notes() << " | " << state->notes->length << " ticks of " << int(state->signature.numerator)
-         << "/" << int(state->signature.denominator) << " in " << state->scale.GetDisplayName().CStr()
-         << " at " << phrase.context->Tempo() << (state->loops ? ", looping" : "") << " |";
-    for (const OptionRow& row : option_table())
-        text << " " << get_option(state->options, row.option);
-    text << " | " << phrase.CountUndos() << " undos";
-    return text.str();
-}
-
-void run_cases(const std::vector<Case>& cases)
-{
-    TestPage page;
-    TestPhrase twin;
-    page.Open();
-    for (const Case& row : cases) {
-        SCOPED_TRACE(row.title);
-        for (TestPhrase* phrase : {static_cast<TestPhrase*>(&page), &twin}) {
-            phrase->context->SetOption(&O::quantize_division, -1);
-            load_phrase(*phrase);
+class PageControls : public TwinPageTest {
+protected:
+    void RunCases(const std::vector<Case>& cases)
+    {
+        OnBoth(set(&O::crop_dropped_files, 0));
+        for (const Case& row : cases) {
+            SCOPED_TRACE(row.title);
+            BeginAnew();
             if (row.prepare)
-                row.prepare(*phrase->context);
+                OnBoth(row.prepare);
+            Compare([&] { row.work(*this); }, row.call);
+            EXPECT_EQ(CountUndos(), twin.CountUndos());
+            ExpectNothingLeftBehind();
         }
-        row.work(page);
-        row.call(*twin.context);
-        EXPECT_EQ(outcome(page), outcome(twin));
-
-        page.test.Move({1, 1}); // the views have cursors of their own
-        EXPECT_FALSE(page.test.IsWaiting());
-        EXPECT_TRUE(page.test.Window().Layers().empty());
-        EXPECT_EQ(page.test.desktop.cursor, CursorKind::arrow);
     }
-}
+
+private:
+    // The second and the third note are selected, the last one is locked.
+    void BeginAnew()
+    {
+        OnBoth(set(&O::quantize_division, -1));
+        DropOnBoth(make_notes(2048,
+            "60@0+200v70 62@270+120v80s 65@530+90v110s 67@790+100 69@1024+156v20 65@1290+20 71@1408+64 "
+            "72@1536+256L"));
+    }
+
+    void ExpectNothingLeftBehind()
+    {
+        test.Move({1, 1}); // the views have cursors of their own
+        EXPECT_FALSE(test.IsWaiting());
+        EXPECT_TRUE(test.Window().Layers().empty());
+        EXPECT_EQ(test.desktop.cursor, CursorKind::arrow);
+    }
+};
 
 }
 
-TEST(PageControls, TopRow)
+TEST_F(PageControls, TopRow)
 {
     const Call edit = call(&C::MirrorTimes);
-    auto on_root = [](TestPage& page) {
-        page.test.Wheel(middle_of(page.Find<UIScaleController2>("Scale").RootArea()), 1);
+    auto on_root = [](TestPage& user) {
+        user.test.Wheel(middle_of(user.Find<UIScaleController2>("Scale").RootArea()), 1);
     };
-    auto next_root = [](C& context) {
-        Scale scale = context.State()->scale;
+    auto next_root = [](C& other) {
+        Scale scale = other.State()->scale;
         scale.SetRoot(scale.root + 1);
-        context.SetScale(scale);
+        other.SetScale(scale);
     };
-    auto other_scale = [](TestPage& page) {
-        page.test.Click(page.At("More"));
-        page.test.Choose(page.test.MenuLabels().at(1));
+    auto other_scale = [](TestPage& user) {
+        user.Click("More");
+        user.test.Choose(user.test.MenuLabels().at(1));
     };
-    auto on_denominator = [](TestPage& page) {
-        page.test.Wheel(
-            middle_of(page.Find<UISignatureController>("Time signature").GetDenominatorRect()), 1);
+    auto on_denominator = [](TestPage& user) {
+        user.test.Wheel(
+            middle_of(user.Find<UISignatureController>("Time signature").GetDenominatorRect()), 1);
     };
-    run_cases({
+    RunCases({
         {"loop on", click("Loop"), call(&C::SetLoop, true)},
         {"loop off", click("Loop"), call(&C::SetLoop, false)},
         {"root", on_root, next_root},
         {"another scale", other_scale,
-            [](C& context) { context.SetScale((*context.State()->candidate_scales)[1]); }},
+            [](C& other) { other.SetScale((*other.State()->candidate_scales)[1]); }},
         {"tempo", type("Tempo", "93"), call(&C::SetTempo, 93.f)},
         {"signature", on_denominator, call(&C::SetTimeSignature, TimeSignature{4, 8})},
+        {"signature there and back", drag("Time signature", {40, 0}), [](C&) {}},
         {"length", wheel("Length", -1), call(&C::SetPhraseLength, 7)},
         {"typed length", type("Length", "5"), call(&C::SetPhraseLength, 5)},
         {"length, far down and up again", drag("Length", {-200, 20000}), call(&C::SetPhraseLength, 999)},
@@ -205,12 +171,12 @@ TEST(PageControls, TopRow)
     });
 }
 
-TEST(PageControls, ToolbarClicks)
+TEST_F(PageControls, ToolbarClicks)
 {
     using enum Locking;
     using enum WhichNotes;
     const Call lock_all = call(&C::SetLocks, lock, all);
-    run_cases({
+    RunCases({
         {"snap", choose("Snap division", "1/8T"), set(&O::snap, 85)},
         {"no snap", choose("Snap division", "Off"), set(&O::snap, 1)},
         {"grid", choose("Grid division", "(Snap)"), set(&O::grid, 0)},
@@ -237,18 +203,19 @@ TEST(PageControls, ToolbarClicks)
     });
 }
 
-TEST(PageControls, ToolbarDragsAndWheels)
+TEST_F(PageControls, ToolbarDragsAndWheels)
 {
     using enum PitchSteps;
     const Call push = call(&C::PushUndoSnapshot);
+    const Call empty_edit = call(&C::AdjustVelocities, 0); // a step that changes no note
     const Call quantize = set(&O::quantize_division, 0);
-    run_cases({
+    RunCases({
         {"amount", drag("Quantize", {-30, -100}), set(&O::quantize_amount, 0.5), quantize},
         {"amount, below nothing", drag("Quantize", {-250}), set(&O::quantize_amount, 0), quantize},
         {"amount, after a click",
-            [](TestPage& page) {
-                click("Quantize")(page);
-                drag("Quantize", {-100})(page);
+            [](TestPage& user) {
+                click("Quantize")(user);
+                drag("Quantize", {-100})(user);
             },
             both(push, set(&O::quantize_amount, 0.5)), quantize},
         {"amount by wheel", wheel("Quantize", -1), set(&O::quantize_amount, 0.9), quantize},
@@ -257,37 +224,37 @@ TEST(PageControls, ToolbarDragsAndWheels)
         {"transpose", drag("Transpose", {12, 55, 29}), call(&C::Transpose, 2, diatonic)},
         {"transpose by semitones", drag("Transpose", {-30}, ctrl), call(&C::Transpose, -3, chromatic)},
         {"transpose too far", drag("Transpose", {40, 900}, ctrl), call(&C::Transpose, 4, chromatic)},
-        {"a shaky click", drag("Transpose", {9, -9}), push},
+        {"a shaky click", drag("Transpose", {9, -9}), empty_edit},
         {"transpose by wheel", wheel("Transpose", 3), call(&C::Transpose, 1, diatonic)},
         {"a semitone by wheel", wheel("Transpose", -1, ctrl), call(&C::Transpose, -1, chromatic)},
 
         {"velocity", drag("Change velo", {60, 5}), call(&C::AdjustVelocities, 5)},
-        {"velocity there and back", drag("Change velo", {-200, 0}), push},
+        {"velocity there and back", drag("Change velo", {-200, 0}), empty_edit},
         {"one velocity", drag("Change velo", {30}, ctrl), call(&C::SetVelocities, 94)},
         {"one velocity, back at the start", drag("Change velo", {1, 0}, ctrl), call(&C::SetVelocities, 64)},
-        {"no velocity without a move", click("Change velo", ctrl), push},
+        {"no velocity without a move", click("Change velo", ctrl), empty_edit},
         {"the usual velocity", double_click("Change velo"), both(push, call(&C::SetVelocities, 100))},
         {"velocity by wheel", wheel("Change velo", -1), call(&C::AdjustVelocities, -8)},
 
         {"length", drag("Change length", {-50, 10}), call(&C::AddToLengths, 32)},
         {"one length", drag("Change length", {10}, ctrl), call(&C::SetLengths, 32)},
         {"one length, back at the start", drag("Change length", {50, 0}, ctrl), call(&C::SetLengths, 32)},
-        {"no length within a step", drag("Change length", {9}, ctrl), push},
+        {"no length within a step", drag("Change length", {9}, ctrl), empty_edit},
         {"the longest", double_click("Change length"), both(push, call(&C::SetLengths, 0xFFFFF00))},
         {"length by wheel", wheel("Change length", -1), call(&C::AddToLengths, -32)},
     });
 }
 
-TEST(PageControls, MenuOfTheNotes)
+TEST_F(PageControls, MenuOfTheNotes)
 {
     auto item = [](const char* label) -> Work {
-        return [=](TestPage& page) {
-            const PRect notes = page.Find("midieditor").frame;
-            page.test.Click({notes.right - 30, notes.bottom - 3}, pointer_right);
-            page.test.Choose(label);
+        return [=](TestPage& user) {
+            const PRect notes = user.Find("midieditor").frame;
+            user.test.Click({notes.right - 30, notes.bottom - 3}, pointer_right);
+            user.test.Choose(label);
         };
     };
-    run_cases({
+    RunCases({
         {"select all", item("Select all"), command(fourcc("SAll"))},
         {"deselect all", item("Deselect all"), command(fourcc("Dese"))},
         {"cut", item("Cut"), command(fourcc("cut "))},
@@ -299,12 +266,12 @@ TEST(PageControls, MenuOfTheNotes)
     });
 }
 
-TEST(PageControls, DisplayOptions)
+TEST_F(PageControls, DisplayOptions)
 {
     auto option = [](const char* name, const char* label, Option field, int value) {
         return Case{name, behind_gear(press_choice(name, label)), set(field, value)};
     };
-    run_cases({
+    RunCases({
         option("Note names", "No", &O::show_note_names, 0),
         option("Scale degrees", "No", &O::show_scale_degrees, 0),
         option("Background shading", "Scale notes", &O::row_shading, 2),

@@ -13,10 +13,8 @@ Row pattern_row()
 {
     const char* place_help = "Place strong accent on every Nth beat (signature denominator) or rhythm event";
     return {{
-        {Button{"Set accents", "Set accents:",
-            "Set 'note on' velocities\n\n"
-            "This is applied on unlocked selected notes, or all unlocked notes if there is no selection.",
-            [](QuorvaneContext& context, Run) { context.ApplyAccents(); }}},
+        {Button{"Set accents", "Set accents:", on_selected_notes("Set 'note on' velocities"),
+            always(&QuorvaneContext::ApplyAccents)}},
         {Label{"strong accent: "},
             Number{
                 "strong accent", &O::strong_level, "%", "Strong accent. 100% means 'Note On' velocity 127."}},
@@ -36,9 +34,9 @@ Row random_row()
 {
     return {{
         {Button{"Randomize accents", "['dice'] Randomize accents",
-            "Randomize 'note on' velocities\n"
-            "Ctrl-click for successive randomization, that is applying this again on the current notes.\n\n"
-            "This is applied on unlocked selected notes, or all unlocked notes if there is no selection.",
+            on_selected_notes(
+                "Randomize 'note on' velocities\n"
+                "Ctrl-click for successive randomization, that is applying this again on the current notes."),
             &QuorvaneContext::RandomizeVelocities}},
         {Chooser{"velocity unit", &O::velocity_per_note, {{"for events", 0}, {"for notes", 1}},
             "Select notes or events.\n"

@@ -50,17 +50,17 @@ std::unique_ptr<UIElement> OperationPanels::BuildRhythmRandomnessOptions()
 {
     return build_rows(calls_,
         {
-            {{{Slider{.name = "randomness",
+            alone(Slider{.name = "randomness",
                 .option = &O::rhythm_randomness,
                 .caption = "Randomness",
                 .format = "%0R %%",
                 .left_text = "Expected",
                 .right_text = "Random",
                 .as_wide_as = "Expected   Randomness=100%   Unexpected",
-                .kind = Slider::Kind::falling}}}},
-            {{{Blank{}}}},
-            {{{Label{
-                "'Division' and 'Density' are determined\nbased on the required note count and length..."}}}},
+                .kind = Slider::Kind::falling}),
+            alone(Blank{}),
+            alone(Label{
+                "'Division' and 'Density' are determined\nbased on the required note count and length..."}),
         });
 }
 
@@ -76,31 +76,32 @@ std::unique_ptr<UIElement> OperationPanels::BuildSubdivisionOptions()
         "• [m]Successive[/m]: after a subdivision, the new subdivision occurs at the left or\n"
         "     right side of the division place. When the smallest allowed interval (1/8)\n"
         "     is achieved, subdivision will continue with the longest interval.\n"};
-    return build_rows(calls_, {Row{{{Caption{"Mode:"}, mode}}}});
+    return build_rows(calls_, {captioned("Mode:", mode)});
 }
 
 std::unique_ptr<UIElement> OperationPanels::BuildChordNoteOptions()
 {
+    const Group range = {Caption{"Chord notes range:"},
+        Note{"lowest chord note", &O::lowest_chord_note, "Lowest allowed chord note"}, Label{"-"},
+        Note{"highest chord note", &O::highest_chord_note, "Highest allowed chord note"}};
     return build_rows(calls_,
         {
-            {{{Caption{"Chord notes range:"},
-                Note{"lowest chord note", &O::lowest_chord_note, "Lowest allowed chord note"}, Label{"-"},
-                Note{"highest chord note", &O::highest_chord_note, "Highest allowed chord note"}}}},
-            {{{Caption{"Allow same chord note repeating in voicing:"},
-                Choices{"repeat chord notes", &O::repeat_chord_notes, {{"No", 0}, {"Yes", 1}},
+            Row{{range}},
+            captioned("Allow same chord note repeating in voicing:",
+                no_or_yes("repeat chord notes", &O::repeat_chord_notes,
                     "Allow repeating the same chord note in the voicing,\n"
-                    "e.g. having C2 and C3 as neighbouring notes in the voicing"}}}},
-            {{{Caption{"Minimum distance between chord notes:"},
+                    "e.g. having C2 and C3 as neighbouring notes in the voicing")),
+            captioned("Minimum distance between chord notes:",
                 Number{"voicing distance", &O::voicing_distance, "semitone",
                     "The minimum distance between voiced chord notes when they are generated",
-                    Number::Unit::with_plural}}}},
-            {{{Caption{"Allowed 'Note On' timing imprecision:"},
+                    Number::Unit::with_plural}),
+            captioned("Allowed 'Note On' timing imprecision:",
                 Slider{"tolerance", &O::tolerance, "", "%.0f/1024", "0", "1/16", "Min   32/1024      1/16",
                     "This value determines the maximum timing imprecision for the note beginning.\n\n"
                     "E.g. if a note begins 1/32nd earlier than a quarter note, it can still be handled\n"
                     "as being on quarter note boundary for chord and rhythm event detection.\n\n"
                     "[b]Note: this setting is used globally in the Quorvane[/b]!\n"
-                    "The maximum imprecision is 1/16 (that is 64/1024)."}}}},
+                    "The maximum imprecision is 1/16 (that is 64/1024)."}),
         });
 }
 
@@ -109,18 +110,18 @@ std::unique_ptr<UIElement> OperationPanels::BuildPitchOffsetOptions()
     allow_some_offsets(calls_);
     return build_rows(calls_,
         {
-            {{{Caption{"Transpose up (scale steps):"},
-                 offsets("scale steps up", &O::pitch_offsets_up, "+", scale_steps)}},
-                is_diatonic},
-            {{{Caption{"Transpose down (scale steps):"},
-                 offsets("scale steps down", &O::pitch_offsets_down, "−", scale_steps)}},
-                is_diatonic},
-            {{{Caption{"Transpose up (semitones):"},
-                 offsets("semitones up", &O::pitch_offsets_up, "+", semitones)}},
-                is_chromatic},
-            {{{Caption{"Transpose down (semitones):"},
-                 offsets("semitones down", &O::pitch_offsets_down, "−", semitones)}},
-                is_chromatic},
-            {{{CheckBox{"chromatic", &O::pitch_chromatic, "Chromatic transposition"}}}},
+            only_when(is_diatonic,
+                captioned("Transpose up (scale steps):",
+                    offsets("scale steps up", &O::pitch_offsets_up, "+", scale_steps))),
+            only_when(is_diatonic,
+                captioned("Transpose down (scale steps):",
+                    offsets("scale steps down", &O::pitch_offsets_down, "−", scale_steps))),
+            only_when(is_chromatic,
+                captioned("Transpose up (semitones):",
+                    offsets("semitones up", &O::pitch_offsets_up, "+", semitones))),
+            only_when(is_chromatic,
+                captioned("Transpose down (semitones):",
+                    offsets("semitones down", &O::pitch_offsets_down, "−", semitones))),
+            alone(CheckBox{"chromatic", &O::pitch_chromatic, "Chromatic transposition"}),
         });
 }

@@ -23,7 +23,7 @@ Row generator_row(MarkovControls& markov)
             "then different versions can be generated.\n\n"
             "[b]['lock'] Note:[/b] locked notes at the beginning will not change,\n"
             "but other locked notes are not respected by the algorithm.",
-            [](QuorvaneContext& context, Run) { context.RegenerateMelody(); }}},
+            always(&QuorvaneContext::RegenerateMelody)}},
         {markov.Fraction(markov_specs::expectedness, &M::expectedness)},
         {markov.NoteRange(),
             Opener{{"More Markov generator settings", [&markov] { return markov.BuildMarkovSettings(); }}}},
@@ -44,11 +44,9 @@ Row outer_voices_row()
     using enum OuterVoice;
     using enum VoiceInterval;
     const auto add = [](OuterVoice voice, VoiceInterval interval) {
-        return [=](QuorvaneContext& context, Run) { context.AddOuterVoiceNotes(voice, interval); };
+        return always(&QuorvaneContext::AddOuterVoiceNotes, voice, interval);
     };
-    const auto remove = [](OuterVoice voice) {
-        return [=](QuorvaneContext& context, Run) { context.RemoveOuterNotes(voice); };
-    };
+    const auto remove = [](OuterVoice voice) { return always(&QuorvaneContext::RemoveOuterNotes, voice); };
     return {{
         {Label{"Add/remove notes:"},
             Button{"3rd below", "+3rd['down']",
@@ -90,44 +88,41 @@ Row pitches_row(MakeElement more_settings)
 Row contour_row()
 {
     return {{
-                {Slider{"contour", &O::contour, "Contour", "%.1fx", "-4x", "+4x",
-                    "-4.0x   Contour: -2.3     +4.0x",
-                    "Contour transformation.\n\nThis works on monophonic phrases only."}},
-                {Button{"Flatten contour", "Flatten contour", "Makes the notes shape smoother",
-                    [](QuorvaneContext& context, Run) { context.FlattenContour(); }}},
-            },
-        for_melodies};
+        {Slider{"contour", &O::contour, "Contour", "%.1fx", "-4x", "+4x", "-4.0x   Contour: -2.3     +4.0x",
+            "Contour transformation.\n\nThis works on monophonic phrases only."}},
+        {Button{"Flatten contour", "Flatten contour", "Makes the notes shape smoother",
+            always(&QuorvaneContext::FlattenContour)}},
+    }};
 }
 
 Row connecting_row()
 {
     return {{
-                {Button{"Add connecting notes", "['dice'] Add connecting notes",
-                    "Insert 'connecting' notes between melody notes,\n"
-                    "to make a smoother transition from one note to the other.\n"
-                    "You can set connection direction too.",
-                    [](QuorvaneContext& context, Run) { context.AddConnectingNotes(Run::reroll); }}},
-                {Chooser{"connecting count", &O::connecting_count,
-                    with_numbers({{"1 note", 1}}, "%d notes", 2, most_notes),
-                    "The number of connecting notes to insert"}},
-                {Chooser{"connecting position", &O::connecting_side,
-                    {{"Approach", 0}, {"Opposite", 1}, {"Top", 2}, {"Bottom", 3}},
-                    "Select the position connecting notes are added.\n\n"
-                    "'Approach' and 'Opposite' depend on the previous note,\n"
-                    "'Top' adds a new note one scale step higher,\n"
-                    "'Bottom' inserts a note one scale step lower."}},
-                {Chooser{"connecting length", &O::connecting_length,
-                    {{"1/16", 64}, {"1/8", 128}, {"3/16", 192}, {"1/4", 256}},
-                    "Select note length used for connecting notes."}},
-            },
-        for_melodies};
+        {Button{"Add connecting notes", "['dice'] Add connecting notes",
+            "Insert 'connecting' notes between melody notes,\n"
+            "to make a smoother transition from one note to the other.\n"
+            "You can set connection direction too.",
+            always(&QuorvaneContext::AddConnectingNotes, Run::reroll)}},
+        {Chooser{"connecting count", &O::connecting_count,
+            with_numbers({{"1 note", 1}}, "%d notes", 2, most_notes),
+            "The number of connecting notes to insert"}},
+        {Chooser{"connecting position", &O::connecting_side,
+            {{"Approach", 0}, {"Opposite", 1}, {"Top", 2}, {"Bottom", 3}},
+            "Select the position connecting notes are added.\n\n"
+            "'Approach' and 'Opposite' depend on the previous note,\n"
+            "'Top' adds a new note one scale step higher,\n"
+            "'Bottom' inserts a note one scale step lower."}},
+        {Chooser{"connecting length", &O::connecting_length,
+            {{"1/16", 64}, {"1/8", 128}, {"3/16", 192}, {"1/4", 256}},
+            "Select note length used for connecting notes."}},
+    }};
 }
 
 Row short_notes_row()
 {
     return {{
         {Button{"Remove short notes", "Remove short notes", "Remove notes shorter than the threshold.",
-            [](QuorvaneContext& context, Run) { context.RemoveShortNotes(Run::on_top); }}},
+            always(&QuorvaneContext::RemoveShortNotes, Run::on_top)}},
         {Slider{"short note length", &O::short_note_length, "Length", "%.0f/32", "1/32", "1/4",
             "Min   Amount:32/1024      1/16", "All notes will be removed that are shorter than this length"}},
     }};
@@ -141,11 +136,11 @@ std::unique_ptr<UIElement> OperationPanels::BuildPitchPanel()
         {
             generator_row(*markov_),
             matching_row(*markov_),
-            {{{Line{}}}},
+            alone(Line{}),
             outer_voices_row(),
             pitches_row([this] { return BuildPitchOffsetOptions(); }),
-            contour_row(),
-            connecting_row(),
+            only_when(for_melodies, contour_row()),
+            only_when(for_melodies, connecting_row()),
             short_notes_row(),
         });
 }

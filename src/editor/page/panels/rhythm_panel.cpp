@@ -12,7 +12,7 @@ using O = ContextOptions;
 
 Button::Call regenerate(RhythmKind kind)
 {
-    return [kind](QuorvaneContext& context, Run) { context.RegenerateRhythm(kind); };
+    return always(&QuorvaneContext::RegenerateRhythm, kind);
 }
 
 Entries up_to_times(int most)
@@ -159,7 +159,7 @@ Row source_row(PageCalls& calls)
                      "The above 'repetition' and 'note length' option is also valid here.\n\n"
                      "[b]Note[/b]: the length of the phrase will most probably change\n"
                      "depending on the notes in the MIDI file!",
-             .call = [](QuorvaneContext& context, Run) { context.ApplyRhythmFromMidi(Run::on_top); },
+             .call = always(&QuorvaneContext::ApplyRhythmFromMidi, Run::on_top),
              .enabled_when = has_rhythm_source},
             Custom{[&calls] { return std::make_unique<RhythmSourceTarget>(calls); }}},
         {Label{"Skip: "},
@@ -191,9 +191,9 @@ Row positions_row()
 {
     return {{
         {Button{"Randomize positions", "['dice'] Randomize positions",
-            "Randomize note beginnings with or without affecting the length\n"
-            "Ctrl-click for successive randomization, that is applying this again on the current notes.\n\n"
-            "This is applied on unlocked selected notes, or all unlocked notes if there is no selection.",
+            on_selected_notes(
+                "Randomize note beginnings with or without affecting the length\n"
+                "Ctrl-click for successive randomization, that is applying this again on the current notes."),
             &QuorvaneContext::RandomizePositions}},
         {Chooser{"position target", &O::position_target,
             {{"Event position", 0}, {"Event length", 1}, {"Event position+length", 2}, {"Note position", 16},

@@ -1,5 +1,6 @@
 #include "editor/page/rows/cell_builder.h"
 
+#include "editor/page/icon_button.h"
 #include "editor/page/page_calls.h"
 #include "editor/page/rows/panel_rows.h"
 #include "ui/controls/builders/note_selector.h"
@@ -36,7 +37,7 @@ void open_popup(UIElement& opener, const Popup& popup)
     show_popup(opener, popup.content(), popup.title);
 }
 
-// All that a control can come to show.
+// The entries under each value of the option that relabels them.
 std::vector<Entries> labellings_of(const Entries& entries, const Relabel& relabel)
 {
     if (!relabel.entries)
@@ -59,7 +60,7 @@ float widest_label(const std::vector<Entries>& labellings)
     return static_cast<float>(widest);
 }
 
-// Of its buttons, when they have the longest of their labels.
+// How wide the bar of buttons is under the widest of the labellings.
 float widest_bar(const UIUniversalControllerT<int>& choices, const std::vector<Entries>& labellings)
 {
     int longest = 0;
@@ -133,6 +134,7 @@ void CellBuilder::AddEntries(Control& control, const Entries& entries, const Rel
     if (!relabel.entries)
         return;
 
+    // No value display: a drag of the control would take that option's value for its own.
     calls_.AddDisplay(control, [=, &control, shown = first_labelling](const PhraseState& state) mutable {
         if (std::exchange(shown, labelled_by(state)) == labelled_by(state))
             return;
@@ -216,11 +218,9 @@ UIElement& CellBuilder::operator()(const Button& cell)
 
 UIElement& CellBuilder::operator()(const Opener& cell)
 {
-    UIButton& button = *row_.Add<UIButton>(".");
-    button.SetIcon({.off = fourcc("morh"), .scale = 0.9f});
-    button.SetRoundedLook({.hover_background = UIColor::icon_hover});
-    button.on_click = [popup = cell.popup](UIButton& clicked) { open_popup(clicked, popup); };
-    return described(button, cell.popup.title, cell.popup.title);
+    const IconButton::Look look = {cell.popup.title, fourcc("morh"), cell.popup.title, 0.9f};
+    return *row_.Add<IconButton>(look, IconButton::Acts::at_release,
+        [popup = cell.popup](IconButton& clicked) { open_popup(clicked, popup); });
 }
 
 UIElement& CellBuilder::operator()(const CheckBox& cell)

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <span>
 
-// A child on its way into a line.
 struct FlowRow::Cell {
     UIElement* child;
     float gap; // in front of it, unless it begins a line
@@ -17,13 +16,16 @@ struct FlowRow::Cell {
 
 namespace {
 
+using Cell = FlowRow::Cell;
+using Cells = FlowRow::Cells;
+
 float narrowest_width(const UIElement& child)
 {
     return child.size_mode == size_exact ? child.preferred_width : child.limits.min_width;
 }
 
-// Of cells in one line, by their `width` or their `room`.
-template <typename Cell> float length_of(const std::vector<Cell>& cells, float Cell::*size)
+// How long a line of these cells is, reckoned with their `width` or with their `room`.
+float length_of(const Cells& cells, float Cell::*size)
 {
     float length = cells.empty() ? 0 : -cells.front().gap;
     for (const Cell& cell : cells)
@@ -31,7 +33,7 @@ template <typename Cell> float length_of(const std::vector<Cell>& cells, float C
     return length;
 }
 
-template <typename Cell> float height_of_line(const std::vector<Cell>& line)
+float height_of_line(const Cells& line)
 {
     float height = 0;
     for (const Cell& cell : line)
@@ -40,12 +42,12 @@ template <typename Cell> float height_of_line(const std::vector<Cell>& line)
 }
 
 // Takes what is too much from the last cells first. False, and no change, when they can't give so much.
-template <typename Cell> bool narrow_to(std::vector<Cell>& cells, float width)
+bool narrow_to(Cells& cells, float width)
 {
     float excess = length_of(cells, &Cell::room) - width;
     if (excess <= 0)
         return true;
-    std::vector<Cell> narrowed = cells;
+    Cells narrowed = cells;
     for (auto cell = narrowed.rbegin(); cell != narrowed.rend(); ++cell) {
         const float taken = std::min(excess, cell->width - narrowest_width(*cell->child));
         cell->width -= taken;
@@ -58,8 +60,7 @@ template <typename Cell> bool narrow_to(std::vector<Cell>& cells, float width)
     return true;
 }
 
-template <typename Cell>
-void append_group(std::vector<std::vector<Cell>>& lines, const std::vector<Cell>& group, float width)
+void append_group(std::vector<Cells>& lines, const Cells& group, float width)
 {
     const float needed = group.front().gap + length_of(group, &Cell::room);
     if (lines.empty() || length_of(lines.back(), &Cell::room) + needed > width)
@@ -77,8 +78,7 @@ bool place(UIElement& child, const PRect& rect)
     return again;
 }
 
-template <typename Cell>
-bool place_line(const std::vector<Cell>& line, const PRect& area, const UIElement* stretched)
+bool place_line(const Cells& line, const PRect& area, const UIElement* stretched)
 {
     bool again = false;
     float left_over = std::max(area.Width() - length_of(line, &Cell::width), 0.f);
@@ -125,7 +125,7 @@ float FlowRow::RoomFor(const UIElement& child)
     return std::max(kept->width, child.preferred_width);
 }
 
-// Of the children that take room. No group is empty.
+// Children that take no room are left out, and so are groups without a child.
 std::vector<FlowRow::Cells> FlowRow::GatherGroups()
 {
     const float wide_gap = PFontEngine::Instance().ScaledFontSize(1);

@@ -26,6 +26,9 @@ public:
 
     static constexpr float line_gap = 2;
 
+    struct Cell; // a child on its way into a line: see flow_row.cpp
+    using Cells = std::vector<Cell>;
+
     explicit FlowRow(std::string_view name = {});
 
     // The children that are appended from now on stay together. None may be removed or inserted afterwards.
@@ -52,8 +55,6 @@ private:
         std::function<float()> measure;
         float width = size_unknown;
     };
-    struct Cell;
-    using Cells = std::vector<Cell>;
 
     float RoomFor(const UIElement& child);
     std::vector<Cells> GatherGroups();

@@ -17,7 +17,7 @@ struct PhraseState;
 // made of them. Each control gets its `name` as an element, and takes its range from the table of options.
 namespace panel {
 
-// None: always.
+// Says when something is shown or enabled. Null means always.
 using Condition = bool (*)(const PhraseState& state);
 bool for_melodies(const PhraseState& state);
 bool for_chords(const PhraseState& state);
@@ -66,11 +66,20 @@ struct Button {
 
     const char* name;
     const char* label;
-    const char* help;
+    PString help;
     Call call;
     Popup right_click = {}; // without one, the right button acts like the left
     Condition enabled_when = nullptr;
 };
+
+// For a button that always makes the same call, with Ctrl or without.
+template <typename Member, typename... Arguments> Button::Call always(Member member, Arguments... arguments)
+{
+    return [=](QuorvaneContext& context, Run) { std::invoke(member, context, arguments...); };
+}
+
+// The help of an operation, with the sentence that says which notes it changes.
+PString on_selected_notes(const char* help);
 
 // A small icon. The title is its name and its help too.
 struct Opener {
@@ -99,6 +108,8 @@ struct Choices {
     Kind kind = Kind::one_of;
     Relabel relabel = {};
 };
+
+Choices no_or_yes(const char* name, Option option, const char* help = "");
 
 // A whole number with arrows.
 struct Number {
@@ -141,7 +152,7 @@ struct CheckBox {
     const char* label;
 };
 
-// Anything else.
+// An element that the table's owner makes and joins to the context.
 struct Custom {
     MakeElement make;
 };
@@ -158,5 +169,9 @@ struct Row {
 };
 
 using Table = std::vector<Row>;
+
+Row alone(Cell cell);
+Row captioned(const char* caption, Cell control);
+Row only_when(Condition condition, Row row);
 
 }

@@ -11,9 +11,9 @@ class PageCalls;
 //
 //     using namespace panel;
 //     build_rows(calls, {
-//         {{{Caption{"Show note names:"}, Choices{"note names", &O::show_note_names, {{"No", 0}, {"Yes",
-//         1}}}}}},
-//         {{{Line{}}}},
+//         captioned("Show note names:", no_or_yes("note names", &ContextOptions::show_note_names)),
+//         alone(Line{}),
+//         only_when(for_chords, alone(Label{"This phrase has chords"})),
 //     });
 
 // A column with a FlowRow for each row.

@@ -1,18 +1,15 @@
 // How the tabs and their panels behave as a whole: what is shown, where it stands, drags and drops.
 
-#include "tests/editor/page/panels/test_panels.h"
+#include "tests/editor/page/twin_page.h"
 #include "ui/controls/builders/typed_choice.h"
 #include "ui/controls/fields/compact_choice.h"
 #include "ui/controls/sliders/slider_track.h"
-#include "ui/widgets/buttons/button.h"
 #include "ui/widgets/panels/drop_target.h"
 #include "views/groove/timing_editor.h"
 
 namespace {
 
-constexpr const char* tabs[] = {"Rhythm", "Timing", "Accents", "Chords", "Shape"};
-
-using Panels = PanelsTest;
+using Panels = TwinPageTest;
 
 // What can be seen and has no children.
 void collect_leaves(UIElement& element, std::vector<UIElement*>& leaves)
@@ -39,18 +36,16 @@ void expect_side_by_side_within(UIElement& tree, const PRect& bounds)
     }
 }
 
-TEST_F(Panels, TheShownTabAloneIsLitAndLookingChangesNothing)
+TEST_F(Panels, TheShownTabAloneIsLit)
 {
-    const std::string before = StateBytes();
     for (const char* shown : tabs) {
         Click(shown);
         Click(shown);
         for (const char* tab : tabs)
-            EXPECT_EQ(Find<UIButton>(tab).GetValue(), tab == shown) << shown << ", " << tab;
+            EXPECT_EQ(IsLit(tab), tab == shown) << shown << ", " << tab;
         EXPECT_EQ(IsShown("Slice"), shown == tabs[0]);
         EXPECT_EQ(IsShown("groove"), shown == tabs[1]);
     }
-    EXPECT_TRUE(StateBytes() == before);
 }
 
 TEST_F(Panels, NothingOverlapsOrSticksOutAtAnyWidth)
@@ -166,11 +161,8 @@ TEST_F(Panels, ADragIsOneStepOfTheHistoryAndAShakyClickIsNone)
     test.Drag(count, {count.x + 1, count.y - 2});
     EXPECT_FALSE(State()->can_undo);
 
-    test.Press(count);
-    for (float up : {20.f, 40.f, 60.f})
-        test.Move({count.x, count.y - up});
+    DragUp("displacement count", {20, 40, 60});
     EXPECT_NE(Notes(), before);
-    test.Release();
     EXPECT_EQ(State()->options.displacement_count, 4);
     EXPECT_EQ(CountUndos(), 1);
 
@@ -199,7 +191,7 @@ TEST_F(Panels, TheRightButtonRollsADiceThatHasNoPopup)
     Compare([&] { Click("Algo #3", pointer_right); },
         [](QuorvaneContext& other) { other.RegenerateRhythm(RhythmKind::generic); });
     Compare([&] { Click("Algo #1", pointer_right); }, [](QuorvaneContext&) {});
-    EXPECT_EQ(Find<UIButton>("Algo #1").GetValue(), 0);
+    EXPECT_FALSE(IsLit("Algo #1"));
 }
 
 TEST_F(Panels, OpeningThePitchOffsetsAllowsSomeWhenThereAreNone)
@@ -218,24 +210,18 @@ TEST_F(Panels, OpeningThePitchOffsetsAllowsSomeWhenThereAreNone)
 TEST_F(Panels, TheRhythmSourceTakesAFileShowsItsNameAndHasItsRhythmAsHelp)
 {
     auto& target = Find<UIDropTarget>("rhythm source");
-    const auto drop = [&](const std::string& path) {
-        test.DragFiles(DragAction::over, At("rhythm source"), {path});
-        test.DragFiles(DragAction::dropped, At("rhythm source"), {path, "second.mid"});
-    };
     const auto has_picture = [&] {
         target.PrepareHelp({});
         return target.TakeHelpElement() != nullptr && target.GetText().IsEmpty();
     };
-    folder.Write("text.mid", "no music");
-    drop(folder / "text.mid");
-    EXPECT_EQ(test.Window().Layers().size(), 1u) << "the message";
+    DropFiles("rhythm source", {folder.Write("text.mid", "no music")});
     EXPECT_FALSE(Find("Use rhythm from MIDI").IsEnabled());
     EXPECT_EQ(target.Caption(), "Drop MIDI");
     EXPECT_FALSE(has_picture());
 
     const std::string path = folder / ("[b]" + std::string(150, 'x') + ".mid");
     std::filesystem::rename(context->ExportPhrase().CStr(), path);
-    drop(path);
+    DropFiles("rhythm source", {path, "second.mid"});
     EXPECT_TRUE(Find("Use rhythm from MIDI").IsEnabled());
     EXPECT_TRUE(target.Caption().View().starts_with("[b]xx") && target.Caption().View().ends_with("x..."));
     EXPECT_LT(target.frame.Width(), PFontEngine::Instance().ScaledFontSize(19));

@@ -1,6 +1,6 @@
 // Every control of the five tabs and their pop-ups does what its call does, and shows its option.
 
-#include "tests/editor/page/panels/test_panels.h"
+#include "tests/editor/page/twin_page.h"
 #include "ui/controls/builders/typed_choice.h"
 #include "ui/controls/fields/compact_choice.h"
 #include "ui/controls/fields/value_selector.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-using Q = QuorvaneContext;
+using C = QuorvaneContext;
 using O = ContextOptions;
 
 // Where a control is found
@@ -29,14 +29,14 @@ const Place offsets = {"Shape", "More pitch offset settings"};
 const Place semitones = {"Shape", "More pitch offset settings", false, &O::pitch_chromatic};
 const Place markov_settings = {"Shape", "More Markov generator settings"};
 
-class PanelControls : public PanelsTest {
+class PanelControls : public TwinPageTest {
 protected:
     void GoTo(const Place& place)
     {
         test.Window().DismissTopLayer();
         DropOnBoth(place.needs_chords ? make_chord_pattern() : make_melody());
         if (place.needs_on)
-            OnBoth([&](Q& each) { each.SetOption(*place.needs_on, 1); });
+            OnBoth([&](C& each) { each.SetOption(*place.needs_on, 1); });
         Click(place.tab);
         if (place.opener)
             OpenPopup(place.opener);
@@ -48,7 +48,7 @@ protected:
     {
         const double old_value = get_option(State()->options, option);
         const std::string before = StateBytes();
-        Compare(work, [&](Q& each) { each.SetOption(option, value); });
+        Compare(work, [&](C& each) { each.SetOption(option, value); });
         EXPECT_NEAR(shown(), value, 1e-6);
         if (!option_row(option).IsInRecord())
             return;
@@ -58,19 +58,6 @@ protected:
         LoadState(after);
         EXPECT_NEAR(shown(), value, 1e-6);
     }
-
-    // Of a row of choices, in the form that it has.
-    UIButton* FindEntry(UIElement& tree, std::string_view label)
-    {
-        if (auto* button = dynamic_cast<UIButton*>(&tree);
-            button && button->IsVisible() && button->GetLabel() == label)
-            return button;
-        for (UIElement* child : tree.Children()) {
-            if (UIButton* found = FindEntry(*child, label))
-                return found;
-        }
-        return nullptr;
-    }
 };
 
 // Buttons
@@ -78,53 +65,53 @@ protected:
 struct ButtonCase {
     Place place;
     const char* name;
-    std::function<void(Q&, Run)> call;
+    std::function<void(C&, Run)> call;
 };
 
-template <auto call, auto... arguments> void always(Q& context, Run)
+template <auto call, auto... arguments> void always(C& context, Run)
 {
     (context.*call)(arguments...);
 }
 
 const ButtonCase buttons[] = {
-    {rhythm, "Algo #1", always<&Q::RegenerateRhythm, RhythmKind::probabilistic>},
-    {rhythm, "Algo #2", always<&Q::RegenerateRhythm, RhythmKind::subdivision>},
-    {rhythm, "Algo #3", always<&Q::RegenerateRhythm, RhythmKind::generic>},
-    {rhythm, "Algo #4", always<&Q::RegenerateRhythm, RhythmKind::euclidean>},
-    {rhythm, "Algo #5", always<&Q::RegenerateRhythm, RhythmKind::polyrhythm>},
-    {rhythm, "Modern", always<&Q::RegenerateRhythm, RhythmKind::modern>},
-    {rhythm, "Notes&rests", always<&Q::RegenerateRhythm, RhythmKind::notes_and_rests>},
-    {rhythm, "Use rhythm from MIDI", always<&Q::ApplyRhythmFromMidi, Run::on_top>},
-    {rhythm, "Displacement", &Q::DisplaceRhythm},
-    {rhythm, "Randomize positions", &Q::RandomizePositions},
-    {rhythm, "Slice", &Q::SlicePhrase},
-    {accents, "Set accents", always<&Q::ApplyAccents>},
-    {accents, "Randomize accents", &Q::RandomizeVelocities},
-    {chords, "Extend voicing", always<&Q::ExtendVoicing>},
-    {chords, "Widen voicing", always<&Q::Revoice, Voicing::widest>},
-    {chords, "Randomize voicing", always<&Q::Revoice, Voicing::random>},
-    {chords, "Randomize progression", always<&Q::RandomizeProgression>},
-    {chords, "Form new chords", &Q::FormNewChords},
-    {chords, "Make monophonic", always<&Q::MakeMonophonic>},
-    {shape, "Markov generator", always<&Q::RegenerateMelody>},
-    {shape, "3rd below", always<&Q::AddOuterVoiceNotes, OuterVoice::lowest, VoiceInterval::third>},
-    {shape, "5th below", always<&Q::AddOuterVoiceNotes, OuterVoice::lowest, VoiceInterval::fifth>},
-    {shape, "7th below", always<&Q::AddOuterVoiceNotes, OuterVoice::lowest, VoiceInterval::seventh>},
-    {shape, "3rd above", always<&Q::AddOuterVoiceNotes, OuterVoice::highest, VoiceInterval::third>},
-    {shape, "5th above", always<&Q::AddOuterVoiceNotes, OuterVoice::highest, VoiceInterval::fifth>},
-    {shape, "7th above", always<&Q::AddOuterVoiceNotes, OuterVoice::highest, VoiceInterval::seventh>},
-    {shape_of_chords, "Remove lowest", always<&Q::RemoveOuterNotes, OuterVoice::lowest>},
-    {shape_of_chords, "Remove highest", always<&Q::RemoveOuterNotes, OuterVoice::highest>},
-    {shape, "Randomize pitches", &Q::RandomizePitches},
-    {shape, "Flatten contour", always<&Q::FlattenContour>},
-    {shape, "Add connecting notes", always<&Q::AddConnectingNotes, Run::reroll>},
-    {shape, "Remove short notes", always<&Q::RemoveShortNotes, Run::on_top>},
+    {rhythm, "Algo #1", always<&C::RegenerateRhythm, RhythmKind::probabilistic>},
+    {rhythm, "Algo #2", always<&C::RegenerateRhythm, RhythmKind::subdivision>},
+    {rhythm, "Algo #3", always<&C::RegenerateRhythm, RhythmKind::generic>},
+    {rhythm, "Algo #4", always<&C::RegenerateRhythm, RhythmKind::euclidean>},
+    {rhythm, "Algo #5", always<&C::RegenerateRhythm, RhythmKind::polyrhythm>},
+    {rhythm, "Modern", always<&C::RegenerateRhythm, RhythmKind::modern>},
+    {rhythm, "Notes&rests", always<&C::RegenerateRhythm, RhythmKind::notes_and_rests>},
+    {rhythm, "Use rhythm from MIDI", always<&C::ApplyRhythmFromMidi, Run::on_top>},
+    {rhythm, "Displacement", &C::DisplaceRhythm},
+    {rhythm, "Randomize positions", &C::RandomizePositions},
+    {rhythm, "Slice", &C::SlicePhrase},
+    {accents, "Set accents", always<&C::ApplyAccents>},
+    {accents, "Randomize accents", &C::RandomizeVelocities},
+    {chords, "Extend voicing", always<&C::ExtendVoicing>},
+    {chords, "Widen voicing", always<&C::Revoice, Voicing::widest>},
+    {chords, "Randomize voicing", always<&C::Revoice, Voicing::random>},
+    {chords, "Randomize progression", always<&C::RandomizeProgression>},
+    {chords, "Form new chords", &C::FormNewChords},
+    {chords, "Make monophonic", always<&C::MakeMonophonic>},
+    {shape, "Markov generator", always<&C::RegenerateMelody>},
+    {shape, "3rd below", always<&C::AddOuterVoiceNotes, OuterVoice::lowest, VoiceInterval::third>},
+    {shape, "5th below", always<&C::AddOuterVoiceNotes, OuterVoice::lowest, VoiceInterval::fifth>},
+    {shape, "7th below", always<&C::AddOuterVoiceNotes, OuterVoice::lowest, VoiceInterval::seventh>},
+    {shape, "3rd above", always<&C::AddOuterVoiceNotes, OuterVoice::highest, VoiceInterval::third>},
+    {shape, "5th above", always<&C::AddOuterVoiceNotes, OuterVoice::highest, VoiceInterval::fifth>},
+    {shape, "7th above", always<&C::AddOuterVoiceNotes, OuterVoice::highest, VoiceInterval::seventh>},
+    {shape_of_chords, "Remove lowest", always<&C::RemoveOuterNotes, OuterVoice::lowest>},
+    {shape_of_chords, "Remove highest", always<&C::RemoveOuterNotes, OuterVoice::highest>},
+    {shape, "Randomize pitches", &C::RandomizePitches},
+    {shape, "Flatten contour", always<&C::FlattenContour>},
+    {shape, "Add connecting notes", always<&C::AddConnectingNotes, Run::reroll>},
+    {shape, "Remove short notes", always<&C::RemoveShortNotes, Run::on_top>},
 };
 
 TEST_F(PanelControls, ButtonsMakeTheirCallAndOnlyDiceGoOnWithCtrl)
 {
     OnBoth(
-        [](Q& each) { each.SetRhythmSource(make_notes(512, "60@0+64 60@192+64 60@384+64"), "clave.mid"); });
+        [](C& each) { each.SetRhythmSource(make_notes(512, "60@0+64 60@192+64 60@384+64"), "clave.mid"); });
     for (const ButtonCase& each : buttons) {
         SCOPED_TRACE(each.name);
         GoTo(each.place);
@@ -134,7 +121,7 @@ TEST_F(PanelControls, ButtonsMakeTheirCallAndOnlyDiceGoOnWithCtrl)
             if (!IsShown(each.name)) // a melody has no "Make monophonic"
                 break;
             Compare([&] { Click(each.name, pointer_left, modifiers); },
-                [&](Q& other) { each.call(other, modifiers ? Run::on_top : Run::reroll); });
+                [&](C& other) { each.call(other, modifiers ? Run::on_top : Run::reroll); });
             has_changed_notes |= Notes() != before;
         }
         EXPECT_TRUE(has_changed_notes);
@@ -239,10 +226,8 @@ TEST_F(PanelControls, RowsOfChoicesSetTheirOptionAndShowALoadedOne)
         auto& choices = Find<UIUniversalControllerT<int>>(each.name);
         EXPECT_EQ(choices.values.Count(), each.count);
         for (const auto& entry : each.entries) {
-            const UIButton* button = FindEntry(choices, entry.first);
-            ASSERT_TRUE(button) << entry.first;
             CheckOption(
-                each.option, entry.second, [&] { test.Click(middle_of(button->frame)); },
+                each.option, entry.second, [&] { ClickButtonIn(choices, entry.first); },
                 [&] { return choices.GetValue(); });
         }
     }
@@ -322,7 +307,7 @@ TEST_F(PanelControls, SlidersSetTheirOptionFromEndToEndAndShowALoadedOne)
 
 TEST_F(PanelControls, TheCheckBoxSwapsTheOffsetsWhichShareTheirBits)
 {
-    OnBoth([](Q& each) { each.SetOption(&O::pitch_offsets_up, 0x803); });
+    OnBoth([](C& each) { each.SetOption(&O::pitch_offsets_up, 0x803); });
     GoTo(offsets);
     const PRect box = Find("chromatic").frame;
     CheckOption(
@@ -374,7 +359,7 @@ TEST_F(PanelControls, MarkovControlsSetTheirSettingAndShowLoadedOnes)
         GoTo(each.place);
         const WeakElement<> control = &Find(each.name);
         Compare([&] { each.work(each.name); },
-            [&](Q& other) { other.WithMarkov([&](MarkovState& markov) { each.change(markov); }); });
+            [&](C& other) { other.WithMarkov([&](MarkovState& markov) { each.change(markov); }); });
         EXPECT_TRUE(control) << "made anew for a change of its own";
     }
 

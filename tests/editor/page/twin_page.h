@@ -1,0 +1,72 @@
+#pragma once
+
+#include "framework/random.h"
+#include "tests/editor/page/test_page.h"
+#include "transforms/markov/markov_state.h"
+
+#include <gtest/gtest.h>
+
+// The main page, and a twin of its context that has no page: what a control does to the one, the call that it
+// stands for must do to the other. Both begin with a melody.
+class TwinPageTest : public testing::Test, public TestPage {
+protected:
+    using O = ContextOptions;
+    using ContextCall = std::function<void(QuorvaneContext&)>;
+
+    TwinPageTest()
+    {
+        PFontEngine::Instance().SetTextSize(2, 1); // 14, as at the first start
+        Open();
+        DropOnBoth(make_melody());
+    }
+
+    // Both draw the same random numbers.
+    void Compare(const std::function<void()>& on_page, const ContextCall& on_twin)
+    {
+        const rnd_context before = global_random_state();
+        on_page();
+        set_global_random_state(before);
+        on_twin(*twin.context);
+        test.Advance(frame_us);
+
+        EXPECT_EQ(Describe(*this), Describe(twin));
+        EXPECT_TRUE(StateBytes() == twin.StateBytes());
+    }
+
+    void OnBoth(const ContextCall& call)
+    {
+        Compare([&] { call(*context); }, call);
+    }
+
+    void DropOnBoth(const PhraseNoteList& notes)
+    {
+        OnBoth([&](QuorvaneContext& each) {
+            each.LoadDroppedPhrase(notes, {4, 4});
+            each.WithMarkov([](MarkovState& markov) { markov.random_state = {}; }); // else from the clock
+        });
+    }
+
+    void LoadState(const std::string& bytes)
+    {
+        OnBoth([&](QuorvaneContext& each) {
+            PBuffer stored(bytes.data(), static_cast<int>(bytes.size()));
+            ASSERT_EQ(each.Unserialize(stored), 0);
+        });
+    }
+
+    TestPhrase twin;
+
+private:
+    // Readable, and with what a saved state leaves out.
+    static std::string Describe(const TestPhrase& phrase)
+    {
+        const std::shared_ptr<const PhraseState> state = phrase.State();
+        std::ostringstream text;
+        text << phrase.Notes() << " | " << state->notes->length << " ticks of "
+             << time_signature_text(state->signature).CStr() << " in " << state->scale.GetDisplayName().CStr()
+             << " at " << phrase.context->Tempo() << (state->loops ? ", looping" : "") << " |";
+        for (const OptionRow& row : option_table())
+            text << " " << get_option(state->options, row.option);
+        return text.str();
+    }
+};
