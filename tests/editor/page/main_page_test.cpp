@@ -362,6 +362,11 @@ TEST_F(MainPageTest, AFailureIsToldInPlaceOfTheOneBeforeAndChangesNothing)
     test.Window().DismissTopLayer();
     EXPECT_EQ(TextsAbove(), Texts{"Saved phrase and settings could not be loaded."});
 
+    std::filesystem::remove_all(folder / "Quorvane");
+    folder.Write("Quorvane", "no folder");
+    Click("Presets");
+    EXPECT_EQ(TextsAbove(), Texts{"Saved phrase could not be written."});
+
     application.data_folder = folder / "letter.txt/no folder";
     test.Click(At("Drag"));
     EXPECT_EQ(TextsAbove(), Texts{"MIDI drag failed"});
