@@ -142,7 +142,7 @@ void QuorvaneEditor::ExportTheme(const PString& path)
 
 void QuorvaneEditor::ImportTheme(const PString& path)
 {
-    // Any bytes look like some entries. They are added only when the file has set one that we know.
+    // Unknown entries are added only when the file has also set one that we know.
     UIColorManager& colors = UIColorManager::Instance();
     PBuffer bytes;
     if (!read_small_file(path, bytes)

@@ -6,6 +6,7 @@
 #include "song/playback/host_state.h"
 #include "tests/editor/test_editor.h"
 #include "ui/desktop/screen/render_driver.h"
+#include "ui/paint/embedded_file.h"
 #include "ui/paint/theme/color_manager.h"
 #include "ui/widgets/widget_helpers.h"
 #include "views/view_preferences.h"
@@ -258,7 +259,10 @@ TEST_F(Editor, KeepsThemesAsFiles)
     ChooseTheme("Dark V5");
     editor->ExportTheme(folder / "Dark.qvTHEME");
 
+    const std::span<const uint8_t> font = embedded_file("Symbola_hint.ttf"); // some of its bytes look like ids
     for (const std::string& path : {folder / "missing", folder.Write("empty", ""),
+             folder.Write("font", std::string(font.begin(), font.end())),
+             folder.Write("without its tag", "W" + light.substr(1)),
              folder.Write("foreign", "This is a text, and no theme at all."),
              folder.Write("unknown", std::string("V4cs\0\0\x77\0\1\2\3\4", 12)),
              folder.Write("large", light + std::string(4 << 20, 0))}) {

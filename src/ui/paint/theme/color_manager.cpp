@@ -17,6 +17,12 @@ constexpr uint32_t opaque_black = 0xFF000000;
 constexpr uint32_t opaque_white = 0xFFFFFFFF;
 constexpr size_t longest_name = 63;
 constexpr uint32_t colors_tag = 0x73633456; // "V4cs"
+constexpr int old_record_size = 12;
+
+bool has_entry_number(uint32_t id)
+{
+    return id < first_color && (id & number_mask) != 0;
+}
 
 bool is_whole_number(uint32_t id)
 {
@@ -26,6 +32,22 @@ bool is_whole_number(uint32_t id)
 bool is_alias(const UIColorManager::color_entry& entry)
 {
     return entry.value > 0 && entry.value < first_color && !is_whole_number(entry.id);
+}
+
+// The older form of a theme has no tag, and a few bytes of any song or font may look like an entry. In a theme
+// nearly every record begins with an id.
+bool has_old_form(std::span<const uint8_t> bytes)
+{
+    PBuffer block(bytes);
+    int records = 0;
+    int ids = 0;
+    for (; block.Remaining() >= old_record_size; records++) {
+        const uint32_t id = block.ReadUInt32();
+        block.ReadUInt32();
+        block.ReadUInt32();
+        ids += has_entry_number(id) && ((id & 0xFFFF) == 0 || is_whole_number(id));
+    }
+    return 10 * ids >= 9 * records;
 }
 
 uint32_t grey(uint32_t level)
@@ -144,11 +166,13 @@ void UIColorManager::ExportColors(PBuffer& target) const
 int UIColorManager::ImportColors(std::span<const uint8_t> bytes, NewColors new_colors)
 {
     PBuffer block(bytes);
+    const bool has_tag = block.PeekUInt32() == colors_tag;
+    if (!has_tag && !has_old_form(bytes))
+        return 0;
     std::lock_guard guard(mutex_);
     const int known = static_cast<int>(entries_.size());
     entries_.reserve(entries_.size() + bytes.size() / 8);
-    const int count =
-        block.PeekUInt32() == colors_tag ? ReadPairs(block, known) : ReadOldRecords(block, known);
+    const int count = has_tag ? ReadPairs(block, known) : ReadOldRecords(block, known);
     if (new_colors == NewColors::left_out)
         RemoveFrom(known);
     return count;
@@ -276,15 +300,14 @@ int UIColorManager::ReadPairs(PBuffer& block, int known)
     return count;
 }
 
-// Any file may look like this form: what can't be an entry is left out.
 int UIColorManager::ReadOldRecords(PBuffer& block, int known)
 {
     int count = 0;
-    while (block.Remaining() >= 12) {
+    while (block.Remaining() >= old_record_size) {
         const uint32_t id = block.ReadUInt32();
         block.ReadUInt32();
         const uint32_t value = block.ReadUInt32();
-        if (id < first_color && (id & number_mask) != 0)
+        if (has_entry_number(id))
             count += Put(id, value) < known;
     }
     return count;
