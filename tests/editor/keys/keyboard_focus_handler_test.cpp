@@ -1,6 +1,7 @@
 #include "editor/keys/keyboard_focus_handler.h"
 
 #include "editor/keys/default_actions.h"
+#include "framework/buffer.h"
 #include "framework/objects/message.h"
 #include "tests/temp_folder.h"
 #include "ui/desktop/input/keyboard.h"
@@ -147,6 +148,42 @@ TEST(KeyboardFocusHandler, ReadsOnlyWholeRecords)
     EXPECT_EQ(std::tuple(second.key, second.modifiers, second.is_global, second.midi_trigger),
         std::tuple('B', ctrl, true, 9));
     EXPECT_EQ(keys.Actions()[2].key, 'Z'); // that record is of another group
+}
+
+TEST(KeyboardFocusHandler, NeverShiftsTheKeysOfADamagedFile)
+{
+    Keys usual, written;
+    add_default_actions(usual);
+    add_default_actions(written);
+    for (action_info& action : written.Actions())
+        action.key += 1000;
+    PMessage bindings;
+    written.WriteBindings(bindings);
+    PBuffer flat;
+    bindings.Flatten(flat);
+    const std::vector<uint8_t> good(flat.Bytes().begin(), flat.Bytes().end());
+
+    // Of keys that are neither the usual ones nor the written ones. -1 when the file is refused.
+    auto count_wrong_keys = [&](const std::vector<uint8_t>& file) {
+        Keys keys;
+        add_default_actions(keys);
+        PMessage message;
+        if (message.Unflatten(file.data(), file.size()) != 0 || !keys.ReadBindings(message))
+            return -1;
+        int count = 0;
+        for (size_t i = 0; i < keys.Actions().size(); i++) {
+            const int key = keys.Actions()[i].key;
+            count += key != usual.Actions()[i].key && key != written.Actions()[i].key;
+        }
+        return count;
+    };
+    ASSERT_EQ(count_wrong_keys(good), 0);
+    for (size_t place = 0; place < good.size(); place++) {
+        EXPECT_EQ(count_wrong_keys({good.begin(), good.begin() + place}), -1) << place;
+        std::vector<uint8_t> changed = good;
+        changed[place] ^= static_cast<uint8_t>(1 + place % 255);
+        EXPECT_LE(count_wrong_keys(changed), 1) << place;
+    }
 }
 
 TEST(KeyboardFocusHandler, WritesTablesOfOneAndTwoColumns)

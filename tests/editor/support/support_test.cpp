@@ -191,6 +191,32 @@ TEST_F(ThreadsSupportPage, EndsInTheMiddleOfACheck)
     EXPECT_NE(Stored().GetInt32("updlastchk"), 0);
 }
 
+TEST_F(ThreadsSupportPage, StaysUsableWhileASlowServerAnswers)
+{
+    Stored().AddCString("update_url", server.Url());
+    Stored().AddCString("download_url", "https://download.example/");
+    Open();
+    for (char byte : std::string("HTTP/1.1 200 OK\r\nContent-Length: 22\r\n\r\nLatest version: 1.3.10")) {
+        ASSERT_TRUE(Says("Checking..."));
+        ASSERT_TRUE(test->Key('A', ModifierKey::ctrl));
+        ASSERT_TRUE(server.Send({&byte, 1}));
+    }
+    EXPECT_TRUE(WillSay("Newer version available: 1.3.10"));
+}
+
+TEST_F(ThreadsSupportPage, HangsUpOnASlowServerWhenItEnds)
+{
+    Stored().AddCString("update_url", server.Url());
+    Open();
+    ASSERT_TRUE(server.Send("HTTP/1.1 200 OK\r\n\r\n"));
+    std::jthread dripping([&] {
+        while (server.Send("."))
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    });
+    End();
+    EXPECT_TRUE(wait_for_async_threads(5'000'000));
+}
+
 TEST_F(ThreadsSupportPage, ShowsTheNoticesOfTheFileWhileHelpIsOff)
 {
     Stored().AddInt32("enable_help", 0);

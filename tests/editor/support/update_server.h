@@ -22,12 +22,17 @@ public:
         return {request, std::string_view(request).find('\r')};
     }
 
-    void Answer(const std::string& page)
+    // A piece of an answer. False when the caller has gone.
+    bool Send(std::string_view bytes)
     {
         if (!caller_ && TakeRequest().empty())
-            return;
-        const std::string answer = "HTTP/1.1 200 OK\r\n\r\n" + page;
-        caller_->Send(answer.data(), static_cast<int>(answer.size()));
+            return false;
+        return caller_->Send(bytes.data(), static_cast<int>(bytes.size())) > 0;
+    }
+
+    void Answer(const std::string& page)
+    {
+        Send("HTTP/1.1 200 OK\r\n\r\n" + page);
         caller_.reset();
     }
 
