@@ -231,16 +231,23 @@ void store(PMessage& stored, std::string_view key, const PString& text)
     stored.AddCString(key, text);
 }
 
+// Null when the row is one of a text.
+int32_t* number_of(const SettingRow& row, V& values)
+{
+    const auto* field = std::get_if<int32_t V::*>(&row.field);
+    return field ? &(values.*(*field)) : nullptr;
+}
+
 void limit(const SettingRow& row, V& values)
 {
-    if (const auto* number = std::get_if<int32_t V::*>(&row.field))
-        values.** number = std::clamp(values.**number, row.range.lowest, row.range.highest);
+    if (int32_t* number = number_of(row, values))
+        *number = std::clamp(*number, row.range.lowest, row.range.highest);
 }
 
 void load(const SettingRow& row, PMessage& stored, V& values)
 {
-    if (const auto* number = std::get_if<int32_t V::*>(&row.field))
-        values.** number = stored.GetInt32Default(stored_key(row.key), row.default_number);
+    if (int32_t* number = number_of(row, values))
+        *number = stored.GetInt32Default(stored_key(row.key), row.default_number);
     else
         values.*std::get<PString V::*>(row.field) = PString(stored.FindCString(stored_key(row.key)));
     limit(row, values);
@@ -370,11 +377,11 @@ void EditorSettings::HandleMessage(const PMessage& message)
     const void* address = nullptr;
     message.FindPointer("ptr", address);
     const SettingRow* row = find_row(values, address);
-    const auto* number = row ? std::get_if<int32_t V::*>(&row->field) : nullptr;
+    int32_t* number = row ? number_of(*row, values) : nullptr;
     if (!number)
         return;
-    if (message.FindInt32("value", values.**number) != 0)
-        values.** number = message.GetInt32("state");
+    if (message.FindInt32("value", *number) != 0)
+        *number = message.GetInt32("state");
     Changed(address);
 }
 

@@ -14,12 +14,13 @@ struct EditorValues {
     int32_t note_shape{};
     int32_t overlap_mode{};
     int32_t inverts_scrolling{};
-    int32_t saturation_at_0{}, saturation_at_64{},
-        saturation_at_127{}; // by velocity, like the next two lines
+
+    // Their shading, by velocity
+    int32_t saturation_at_0{}, saturation_at_64{}, saturation_at_127{};
     int32_t brightness_at_0{}, brightness_at_64{}, brightness_at_127{};
     int32_t hue_at_0{}, hue_at_127{};
 
-    // Their names
+    // Names of notes and chords
     int32_t chord_notation{};
     int32_t uses_utf8_accidentals{};
     int32_t base_octave{};

@@ -12,11 +12,11 @@
 
 namespace {
 
-// A caption and its control, which is the only child.
+// A caption and its control, which is the only child. The caption's lines break where its column ends.
 class CaptionedRow final : public UIElement {
 public:
     CaptionedRow(float caption_width, std::string_view caption, std::unique_ptr<UIElement> control)
-        : UIElement(LayoutKind::custom, caption), caption_(caption), widest_column_(caption_width)
+        : UIElement(LayoutKind::custom, caption), caption_(PString(caption).Replace("\n", " ")), widest_column_(caption_width)
     {
         AddFlags(element_flag::draws);
         AddChild(std::move(control));

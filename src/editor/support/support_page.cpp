@@ -14,6 +14,9 @@
 #include "ui/widgets/texts/string.h"
 #include "ui/widgets/texts/url_string.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 // Messages
@@ -52,8 +55,8 @@ void show_notices(UIURLString& link)
 {
     const PPoint below = {(link.frame.left + link.frame.right) / 2, link.frame.bottom};
     show_bubble_layer(*link.Window(), TailSide::top,
-        PString("Product and interface names are trademarks of their owners.\n[=12]") + third_party_notices
-            + "[/=]",
+        PString("Product and interface names are trademarks of their owners.\n[*0.85]") + third_party_notices
+            + "[/*]",
         below);
 }
 
@@ -62,7 +65,8 @@ std::unique_ptr<UIElement> make_version_row()
     std::unique_ptr<FlowRow> row = make_row();
     row->Add<UIString>("[f:Xolonium][*2]Quorvane[/*][/f]");
     row->BeginGroup();
-    row->Add<UIString>(version_text());
+    UIString* version = row->Add<UIString>(version_text());
+    version->offset.y = std::round(PFontEngine::Instance().ScaledFontSize(0.33f)); // onto the name's baseline
     return row;
 }
 
@@ -140,7 +144,7 @@ std::unique_ptr<UIElement> SupportPage::MakeUpdateRow()
     std::unique_ptr<FlowRow> row = make_row();
     update_button_ = &add_button(*row, "['upda'] Check For Updates", check_or_download,
         "Press to check for updates on-line.\nInternet connection is required.", addresses_.update_url);
-    keep_at_least_as_wide(*update_button_, 160);
+    keep_at_least_as_wide(*update_button_, std::max(update_button_->preferred_width, 160.f)); // with any label
     update_label_ = &add_label(*row, addresses_.update_url.IsEmpty() ? "No update server is set." : " ");
     return row;
 }
@@ -160,8 +164,8 @@ std::unique_ptr<UIElement> SupportPage::MakeFeedbackRow()
 {
     std::unique_ptr<FlowRow> row = make_row();
     add_button(*row, "['mail'] Send Bug Report", report_bug,
-        "Press this button to send us bug report in e-mail.\nPlease provide as much information as "
-        "possible.\n"
+        "Press this button to send us bug report in e-mail.\n"
+        "Please provide as much information as possible.\n"
         "Screenshots, crash dumps, screen capture ;) are welcome.",
         addresses_.support_email);
     add_button(*row, "['mail'] Send Feature Request", request_feature,

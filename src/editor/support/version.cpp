@@ -5,16 +5,18 @@
 namespace {
 
 constexpr const char* first_release =
-    "Drop a MIDI file to load a phrase: its scale and its chords are found for you.\r"
+    "Drop a MIDI file to load its first track: the scale and the chords are found for you.\r"
     "Give the phrase a new rhythm, or the rhythm of another file; displace, slice and quantize it.\r"
-    "Shape its groove and its accents.\tGrooves can be saved as presets.\r"
+    "Shape its groove and its accents, and keep grooves as presets.\r"
     "Revoice its chords, form new ones, or let it follow another progression.\r"
     "Make new melodies in its manner, change its contour, add or thin out notes.\r"
-    "Edit notes and chords with the mouse and the keyboard, and undo your steps."
+    "Edit notes and chords with the mouse, work on a selection by keys, and undo your steps."
     "\tLock the notes that you want to keep.\r"
-    "Hear it in step with your host, and drag the result out as a MIDI file."
-    "\tThe phrase is saved with your project.\r"
-    "Choose your own colors, text size and shortcuts, and keep them as files.\r";
+    "Play it in step with your host, and drag the result out as a MIDI file."
+    "\tQuorvane sends MIDI: route it to an instrument to hear it.\r"
+    "Save the phrases that you like. The one you work on stays with your project.\r"
+    "Choose your own colors, text size and shortcuts, and share themes as files."
+    "\tChanged shortcuts last only as a file: export them, and import them next time.\r";
 
 bool is_digit(char character)
 {
