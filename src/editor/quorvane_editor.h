@@ -1,8 +1,8 @@
 #pragma once
 
-#include "editor/editor_settings.h"
 #include "editor/host_signature.h"
 #include "editor/keys/keyboard_focus_handler.h"
+#include "editor/settings/editor_settings.h"
 #include "framework/objects/object.h"
 
 #include <atomic>
@@ -86,7 +86,7 @@ private:
     void NoteWindowFrame();
     void StoreUISettings();
 
-    // settings/interface_page.cpp
+    // settings/interface/interface_page.cpp
     std::unique_ptr<UIElement> BuildUserInterfacePage();
     void RefreshUserInterfacePage();
 

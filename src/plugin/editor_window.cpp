@@ -1,6 +1,6 @@
 #include "plugin/editor_window.h"
 
-#include "editor/hosted_editor.h"
+#include "editor/window/hosted_editor.h"
 #include "ui/desktop/ui_thread.h"
 #include "ui/paint/text/font_engine.h"
 #include "ui/paint/theme/color_manager.h"

@@ -1,5 +1,5 @@
 #include "context/hosted_phrase.h"
-#include "editor/plugin_editor.h"
+#include "editor/window/plugin_editor.h"
 #include "plugin/quorvane_plugin.h"
 
 // What hosts look for in the library.

@@ -1,7 +1,7 @@
 #include "plugin/plugin_unit.h"
 
-#include "editor/hosted_editor.h"
-#include "editor/window_placement.h"
+#include "editor/window/hosted_editor.h"
+#include "editor/window/window_placement.h"
 #include "framework/file.h"
 #include "framework/threads/application.h"
 #include "platform/message_box.h"

@@ -1,7 +1,7 @@
 // The editor's settings, its theme, its place, and what it makes of the host's news.
 
 #include "editor/notification.h"
-#include "editor/window_placement.h"
+#include "editor/window/window_placement.h"
 #include "music/note_names.h"
 #include "song/playback/host_state.h"
 #include "tests/editor/test_editor.h"
@@ -259,7 +259,8 @@ TEST_F(Editor, KeepsThemesAsFiles)
     ChooseTheme("Dark V5");
     editor->ExportTheme(folder / "Dark.qvTHEME");
 
-    const std::span<const uint8_t> font = embedded_file("Symbola_hint.ttf"); // some of its bytes look like ids
+    const std::span<const uint8_t> font =
+        embedded_file("Symbola_hint.ttf"); // some of its bytes look like ids
     for (const std::string& path : {folder / "missing", folder.Write("empty", ""),
              folder.Write("font", std::string(font.begin(), font.end())),
              folder.Write("without its tag", "W" + light.substr(1)),
@@ -382,25 +383,6 @@ TEST_F(Editor, ShowsAnErrorOnTheTabThatIsOpen)
     editor->ShowError("Something went wrong.");
     test->Advance(500'000);
     EXPECT_NE(test->Pixel(500, 285), before);
-}
-
-TEST(WindowPlacement, KeepsTheWindowOnTheDisplay)
-{
-    const std::tuple<std::optional<PRect>, WindowSize, PRect> cases[] = {
-        {std::nullopt, {1920, 1080}, {460, 240, 1460, 840}},
-        {std::nullopt, {900, 700}, {0, 50, 900, 650}},
-        {std::nullopt, {50, 50}, {0, 0, 100, 100}},
-        {PRect(10, 20, 810, 520), {1920, 1080}, {10, 20, 810, 520}},
-        {PRect(1920, 20, 4920, 520), {1920, 1080}, {8, 30, 1920, 530}},
-        {PRect(10, -1, 810, 499), {1920, 1080}, {8, 30, 808, 530}},
-        {PRect(10, 20, 409, 419), {1920, 1080}, {10, 20, 1010, 620}},
-        {PRect(10, 20, NAN, 520), {1920, 1080}, {460, 240, 1460, 840}},
-    };
-    for (const auto& one : cases)
-        EXPECT_EQ(initial_window_frame(std::get<0>(one), std::get<1>(one)), std::get<2>(one)) << &one - cases;
-    EXPECT_EQ(first_font_size_delta(2048), 2);
-    EXPECT_EQ(first_font_size_delta(2560), 3);
-    EXPECT_EQ(first_font_size_delta(2561), 4);
 }
 
 TEST_F(Editor, AsksForItsLastSizeUnlessCtrlIsHeld)

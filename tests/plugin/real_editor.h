@@ -1,7 +1,7 @@
 #pragma once
 
 #include "context/hosted_phrase.h"
-#include "editor/plugin_editor.h"
+#include "editor/window/plugin_editor.h"
 #include "host/plugin_host.h"
 #include "plugin/quorvane_plugin.h"
 #include "tests/eventually.h"

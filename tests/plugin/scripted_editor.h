@@ -1,6 +1,6 @@
 #pragma once
 
-#include "editor/window_editor.h"
+#include "editor/window/window_editor.h"
 #include "framework/objects/menu.h"
 #include "framework/threads/application.h"
 #include "plugin/editor_window.h"

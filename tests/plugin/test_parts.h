@@ -1,6 +1,6 @@
 #pragma once
 
-#include "editor/hosted_editor.h"
+#include "editor/window/hosted_editor.h"
 #include "plugin/quorvane_plugin.h"
 #include "song/playback/song_renderer.h"
 #include "ui/paint/pixel_buffer.h"

@@ -2,7 +2,7 @@
 
 #include "editor/keys/keyboard_focus_handler.h"
 #include "editor/notification.h"
-#include "editor/settings_page.h"
+#include "editor/settings/settings_page.h"
 #include "ui/dialogs/dialog_parts.h"
 #include "ui/widgets/panels/rounded_background.h"
 

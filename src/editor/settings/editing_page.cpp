@@ -2,7 +2,7 @@
 
 #include "editor/quorvane_editor.h"
 #include "editor/settings/setting_choice.h"
-#include "editor/settings_page.h"
+#include "editor/settings/settings_page.h"
 #include "ui/controls/fields/value_selector.h"
 #include "ui/widgets/buttons/check_box.h"
 

@@ -1,7 +1,7 @@
 #include "editor/settings/setting_choice.h"
 
-#include "editor/editor_settings.h"
-#include "editor/settings_page.h"
+#include "editor/settings/editor_settings.h"
+#include "editor/settings/settings_page.h"
 #include "ui/widgets/choices/universal_controller.h"
 
 #include <algorithm>

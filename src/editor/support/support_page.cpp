@@ -2,7 +2,7 @@
 
 #include "editor/page/rows/flow_row.h"
 #include "editor/quorvane_editor.h"
-#include "editor/settings_page.h"
+#include "editor/settings/settings_page.h"
 #include "editor/support/history_rows.h"
 #include "editor/support/notices.h"
 #include "editor/support/update_check.h"
@@ -144,7 +144,8 @@ std::unique_ptr<UIElement> SupportPage::MakeUpdateRow()
     std::unique_ptr<FlowRow> row = make_row();
     update_button_ = &add_button(*row, "['upda'] Check For Updates", check_or_download,
         "Press to check for updates on-line.\nInternet connection is required.", addresses_.update_url);
-    keep_at_least_as_wide(*update_button_, std::max(update_button_->preferred_width, 160.f)); // with any label
+    keep_at_least_as_wide(
+        *update_button_, std::max(update_button_->preferred_width, 160.f)); // with any label
     update_label_ = &add_label(*row, addresses_.update_url.IsEmpty() ? "No update server is set." : " ");
     return row;
 }

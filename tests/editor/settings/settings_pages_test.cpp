@@ -1,6 +1,6 @@
 // What the pages "Miscellaneous" and "User Interface" show, and what theme files do to them.
 
-#include "editor/window_placement.h"
+#include "editor/window/window_placement.h"
 #include "tests/editor/settings/settings_rig.h"
 #include "ui/controls/colors/color_control.h"
 #include "ui/controls/sliders/slider.h"

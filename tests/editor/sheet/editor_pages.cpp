@@ -64,9 +64,7 @@ void paint_editor_pages(const std::string& folder)
             rig.Stored().AddInt32("auto_set_font_size", 0);
             rig.Stored().AddInt32("font_size_delta", view.font_size_delta);
             rig.Start({view.size});
-            PMessage choice(fourcc("Them"));
-            choice.AddCString("theme", theme);
-            rig.Post(choice);
+            rig.ChooseTheme(theme);
             paint_pages(rig, folder + "/" + shade + "-" + view.name + "-");
         }
     }

@@ -1,6 +1,6 @@
 // Paints the editor with a MIDI file into a PNG file, after a few clicks that bring up a tab or a pop-up.
 
-#include "editor/stored_theme.h"
+#include "editor/settings/stored_theme.h"
 #include "tests/editor/sheet/editor_pages.h"
 #include "tests/editor/test_editor.h"
 #include "ui/paint/theme/color_manager.h"

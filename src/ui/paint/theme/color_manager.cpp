@@ -34,8 +34,8 @@ bool is_alias(const UIColorManager::color_entry& entry)
     return entry.value > 0 && entry.value < first_color && !is_whole_number(entry.id);
 }
 
-// The older form of a theme has no tag, and a few bytes of any song or font may look like an entry. In a theme
-// nearly every record begins with an id.
+// The older form of a theme has no tag, and a few bytes of any song or font may look like an entry. In a
+// theme nearly every record begins with an id.
 bool has_old_form(std::span<const uint8_t> bytes)
 {
     PBuffer block(bytes);

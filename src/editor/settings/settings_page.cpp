@@ -1,4 +1,4 @@
-#include "editor/settings_page.h"
+#include "editor/settings/settings_page.h"
 
 #include "framework/arithmetic.h"
 #include "ui/widgets/lists/string_item.h"
@@ -16,7 +16,8 @@ namespace {
 class CaptionedRow final : public UIElement {
 public:
     CaptionedRow(float caption_width, std::string_view caption, std::unique_ptr<UIElement> control)
-        : UIElement(LayoutKind::custom, caption), caption_(PString(caption).Replace("\n", " ")), widest_column_(caption_width)
+        : UIElement(LayoutKind::custom, caption), caption_(PString(caption).Replace("\n", " ")),
+          widest_column_(caption_width)
     {
         AddFlags(element_flag::draws);
         AddChild(std::move(control));

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "editor/quorvane_editor.h"
-#include "editor/window_editor.h"
+#include "editor/window/window_editor.h"
 
 // The QuorvaneEditor in the plug-in's window.
 class PluginEditor final : public WindowEditor {

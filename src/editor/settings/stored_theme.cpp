@@ -1,4 +1,4 @@
-#include "editor/stored_theme.h"
+#include "editor/settings/stored_theme.h"
 
 #include "framework/objects/message.h"
 #include "ui/paint/theme/color_manager.h"

@@ -1,6 +1,6 @@
-#include "editor/settings/theme_rows.h"
+#include "editor/settings/interface/theme_rows.h"
 
-#include "editor/settings_page.h"
+#include "editor/settings/settings_page.h"
 #include "ui/controls/colors/color_control.h"
 #include "ui/paint/theme/color_manager.h"
 #include "ui/widgets/widget_helpers.h"

@@ -1,8 +1,8 @@
-#include "editor/settings/interface_rows.h"
+#include "editor/settings/interface/interface_rows.h"
 
 #include "editor/page/main_page.h"
 #include "editor/quorvane_editor.h"
-#include "editor/settings_page.h"
+#include "editor/settings/settings_page.h"
 #include "ui/controls/builders/typed_choice.h"
 #include "ui/desktop/screen/render_driver.h"
 #include "ui/widgets/texts/string.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "editor/hosted_editor.h"
+#include "editor/window/hosted_editor.h"
 #include "ui/core/window/window_sdl.h"
 
 // An editor that is a window of elements. The host's messages go to the window's looper. When the user closes

@@ -2,9 +2,9 @@
 
 #include "editor/quorvane_editor.h"
 
-#include "editor/settings/interface_rows.h"
-#include "editor/settings/theme_rows.h"
-#include "editor/settings_page.h"
+#include "editor/settings/interface/interface_rows.h"
+#include "editor/settings/interface/theme_rows.h"
+#include "editor/settings/settings_page.h"
 #include "ui/paint/theme/color_manager.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
-#include "editor/settings/interface_rows.h"
+#include "editor/settings/interface/interface_rows.h"
 
 #include "editor/notification.h"
 #include "editor/page/rows/flow_row.h"
 #include "editor/quorvane_editor.h"
 #include "editor/settings/setting_choice.h"
-#include "editor/settings_page.h"
+#include "editor/settings/settings_page.h"
 #include "ui/widgets/buttons/check_box.h"
 #include "ui/widgets/texts/text_control.h"
 

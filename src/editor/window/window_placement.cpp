@@ -1,4 +1,4 @@
-#include "editor/window_placement.h"
+#include "editor/window/window_placement.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
-#include "editor/settings/interface_rows.h"
+#include "editor/settings/interface/interface_rows.h"
 
-#include "editor/editor_settings.h"
-#include "editor/settings_page.h"
+#include "editor/settings/editor_settings.h"
+#include "editor/settings/settings_page.h"
 #include "ui/controls/sliders/slider.h"
 #include "views/roll/phrase_editor.h"
 

@@ -1,6 +1,6 @@
-#include "editor/settings/interface_rows.h"
+#include "editor/settings/interface/interface_rows.h"
 
-#include "editor/settings_page.h"
+#include "editor/settings/settings_page.h"
 #include "ui/controls/fields/value_selector.h"
 #include "ui/core/input/scroll_momentum.h"
 

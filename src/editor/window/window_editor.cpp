@@ -1,4 +1,4 @@
-#include "editor/window_editor.h"
+#include "editor/window/window_editor.h"
 
 #include "framework/threads/application.h"
 

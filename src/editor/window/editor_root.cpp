@@ -1,4 +1,4 @@
-#include "editor/editor_root.h"
+#include "editor/window/editor_root.h"
 
 #include "ui/core/window/window.h"
 #include "ui/paint/theme/color_ids.h"

@@ -1,10 +1,10 @@
-#include "editor/editor_settings.h"
+#include "editor/settings/editor_settings.h"
 
 #include "editor/page/main_page.h"
 #include "editor/quorvane_editor.h"
-#include "editor/stored_theme.h"
+#include "editor/settings/stored_theme.h"
 #include "editor/support/version.h"
-#include "editor/window_placement.h"
+#include "editor/window/window_placement.h"
 #include "music/note_names.h"
 #include "song/playback/host_state.h"
 #include "ui/core/window/window.h"

@@ -1,4 +1,4 @@
-#include "editor/plugin_editor.h"
+#include "editor/window/plugin_editor.h"
 
 PluginEditor::PluginEditor(PApplication& application, QuorvaneContext& phrase)
     : WindowEditor(application), editor_(application, phrase, Window())
