@@ -1,33 +1,12 @@
 // From a call until the next block plays its result.
 
+#include "bench/context/long_phrase.h"
 #include "tests/context/all_calls.h"
 #include "tests/context/test_context.h"
 
 #include <benchmark/benchmark.h>
 
 namespace {
-
-// A triad on every beat, another one in every second bar, under a melody in eighths.
-PhraseNoteList make_long_phrase(int note_count)
-{
-    static constexpr int major[] = {0, 2, 4, 5, 7, 9, 11, 12, 14, 16, 17};
-
-    Chance chance(1);
-    PhraseNoteList notes;
-    auto add = [&](int start, int length, int pitch) {
-        PhraseNoteEvent& note = notes.events.Add(PhraseNoteEvent::MakeMiddleC(start, length, 90));
-        note.pitch_index = static_cast<int8_t>(pitch);
-    };
-    for (int root = 0; notes.events.Count() < note_count; notes.length += ticks_per_quarter) {
-        if (notes.length % (2 * ticks_per_whole) == 0)
-            root = chance.Below(6);
-        for (int tone : {0, 2, 4})
-            add(notes.length, 240, 48 + major[root + tone]);
-        add(notes.length, 120, 72 + major[root + 2 * chance.Below(3)]);
-        add(notes.length + 128, 120, 72 + major[chance.Below(8)]);
-    }
-    return notes;
-}
 
 struct PlayingPhrase : TestPhrase {
     explicit PlayingPhrase(benchmark::State& state)

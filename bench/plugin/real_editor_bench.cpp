@@ -3,6 +3,7 @@
 #include "tests/plugin/real_editor.h"
 
 #include "platform/clock.h"
+#include "platform/folders.h"
 #include "tests/editor/support/update_server.h"
 #include "tests/environment.h"
 #include "tests/song/midi_bytes.h"
@@ -47,13 +48,13 @@ struct Desk {
     }
 
     // Until the first picture is on the screen, in seconds
-    double Open(WholePlugin& plugin)
+    double Open(PluginHost& host)
     {
         constexpr uint32_t ground = 0x2F2F2F;
         eventually([&] { return window->Pixel(600, 2) != ground; });
         const int64_t start_us = platform::steady_us();
         const std::clock_t start_cpu = std::clock();
-        plugin.Open(window->Inner());
+        host.OpenEditor(window->Inner());
         while (window->Pixel(600, 2) != ground)
             std::this_thread::sleep_for(std::chrono::microseconds(500));
         cpu_ms = 1000.0 * static_cast<double>(std::clock() - start_cpu) / CLOCKS_PER_SEC;
@@ -66,6 +67,19 @@ struct Desk {
     std::optional<HostWindow> window;
 };
 
+// The library that users get. It is timed once, while its pages are unread and the heap is fresh.
+void open_editor(benchmark::State& state)
+{
+    Desk desk;
+    std::string error;
+    for (auto _ : state) {
+        auto host = PluginHost::Load(platform::library_folder() + "/quorvane.so", 48000, 64, error);
+        host->DropFile(desk.Song());
+        state.SetIterationTime(desk.Open(*host));
+        state.counters["cpu_ms"] = desk.cpu_ms;
+    }
+}
+
 void open_first(benchmark::State& state, bool has_silent_server)
 {
     Desk desk;
@@ -75,9 +89,8 @@ void open_first(benchmark::State& state, bool has_silent_server)
             desk.AskServer(server);
         WholePlugin plugin;
         plugin.host->DropFile(desk.Song());
-        state.SetIterationTime(desk.Open(plugin));
+        state.SetIterationTime(desk.Open(*plugin.host));
         state.counters["cpu_ms"] = desk.cpu_ms;
-        state.counters["notes"] = plugin.Phrase().State()->notes->events.Count();
     }
 }
 
@@ -86,10 +99,10 @@ void open_again(benchmark::State& state)
     Desk desk;
     WholePlugin plugin;
     plugin.host->DropFile(desk.Song());
-    desk.Open(plugin);
+    desk.Open(*plugin.host);
     for (auto _ : state) {
         plugin.host->CloseEditor();
-        state.SetIterationTime(desk.Open(plugin));
+        state.SetIterationTime(desk.Open(*plugin.host));
         state.counters["cpu_ms"] = desk.cpu_ms;
     }
 }
@@ -101,7 +114,7 @@ void delete_during_check(benchmark::State& state)
         UpdateServer server;
         desk.AskServer(server);
         WholePlugin plugin;
-        desk.Open(plugin);
+        desk.Open(*plugin.host);
         server.TakeRequest();
         const int64_t start_us = platform::steady_us();
         plugin.host.reset();
@@ -114,6 +127,8 @@ void a_few_times(benchmark::internal::Benchmark* run)
     run->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);
 }
 
+// The target is 100 ms for the first opening, and 30 ms for a later one.
+BENCHMARK(open_editor)->Name("RealEditor/OpenFirstInLibrary")->Apply(a_few_times)->Iterations(1);
 BENCHMARK_CAPTURE(open_first, , false)->Name("RealEditor/OpenFirst")->Apply(a_few_times);
 BENCHMARK_CAPTURE(open_first, , true)->Name("RealEditor/OpenWithSilentServer")->Apply(a_few_times);
 BENCHMARK(open_again)->Name("RealEditor/OpenAgain")->Apply(a_few_times);
