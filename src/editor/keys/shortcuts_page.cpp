@@ -3,6 +3,7 @@
 #include "editor/keys/keyboard_focus_handler.h"
 #include "editor/notification.h"
 #include "editor/settings/settings_page.h"
+#include "ui/core/layers/window_observer.h"
 #include "ui/dialogs/dialog_parts.h"
 #include "ui/widgets/panels/rounded_background.h"
 
@@ -25,23 +26,30 @@ std::unique_ptr<UIElement> make_file_menu()
     return make_menu_field("Select... ", std::move(menu), "Import or export keyboard shortcuts.");
 }
 
-std::unique_ptr<UIElement> make_prompt_panel(UIButton::Callback unassign)
-{
-    auto panel = std::make_unique<UIRoundedBackground>(UIColor::window_background);
-    panel->body.radius = 8;
-    panel->body.edge = RoundedBody::Edge::outline;
-    panel->body.edge_color = 0xFF00FF00;
-    panel->body.edge_width = 2;
-    panel->layout_kind = LayoutKind::vertical;
-    panel->padding = Insets::All(10);
-    panel->Add<UIString>("[b]Press a key (+modifier)[/b]", nullptr, UIColor::label)->cross_align =
-        align_center;
+// It stays in the middle of the window, whatever size the host gives that.
+class PromptPanel final : public UIRoundedBackground, public WindowObserver {
+public:
+    explicit PromptPanel(UIButton::Callback unassign) : UIRoundedBackground(UIColor::window_background)
+    {
+        body.radius = 8;
+        body.edge = RoundedBody::Edge::outline;
+        body.edge_color = 0xFF00FF00;
+        body.edge_width = 2;
+        layout_kind = LayoutKind::vertical;
+        padding = Insets::All(10);
+        Add<UIString>("[b]Press a key (+modifier)[/b]", nullptr, UIColor::label)->cross_align = align_center;
 
-    UIButton* button = panel->Add<UIButton>("Set <Unassigned>", std::move(unassign));
-    keep_at_least_as_wide(*button, 200);
-    button->cross_align = align_center;
-    return panel;
-}
+        UIButton* button = Add<UIButton>("Set <Unassigned>", std::move(unassign));
+        keep_at_least_as_wide(*button, 200);
+        button->cross_align = align_center;
+    }
+
+    void WindowResized() override
+    {
+        const PPoint corner = corner_for_centring(*this, Window()->GetPixelBounds());
+        Window()->MoveLayer(Window()->FindLayerContaining(this), corner.x, corner.y);
+    }
+};
 
 }
 
@@ -90,7 +98,7 @@ void ShortcutsPage::ShowKeys()
 // too, wherever the pointer is.
 void ShortcutsPage::ShowShortcutPrompt(action_info& action)
 {
-    std::unique_ptr<UIElement> panel = make_prompt_panel([this, &action](UIButton& button) {
+    auto panel = std::make_unique<PromptPanel>([this, &action](UIButton& button) {
         window_.RemoveLayer(window_.FindLayerContaining(&button));
         AssignShortcutKey(action, 0, 0);
     });

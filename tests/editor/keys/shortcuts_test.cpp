@@ -114,6 +114,16 @@ TEST_F(Shortcuts, GiveAnUnassignedKeyBackToTheHost)
     EXPECT_FALSE(test->Key(NamedKey::space));
 }
 
+TEST_F(Shortcuts, KeepThePromptWithinReachInAWindowThatShrinks)
+{
+    Click(ControlOf("Undo"));
+    test->Resize(500, 300);
+    UIButton& unassign = Button("Set <Unassigned>");
+    EXPECT_EQ(middle_of(unassign.frame).x, 250);
+    Click(unassign);
+    EXPECT_EQ(KeyOf("Undo"), "<Unassigned>");
+}
+
 TEST_F(Shortcuts, StayWhenTheWindowClosesOverThePrompt)
 {
     Click(ControlOf("Undo"));
