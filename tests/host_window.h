@@ -2,6 +2,7 @@
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -21,7 +22,7 @@ public:
     HostWindow(int width, int height) : display_(XOpenDisplay(nullptr))
     {
         Window root = DefaultRootWindow(display_);
-        outer_ = XCreateSimpleWindow(display_, root, left - 30, top - 40, 700, 500, 0, 0, 0x404040);
+        outer_ = XCreateSimpleWindow(display_, root, left - 30, top - 40, std::max(width + 60, 700), std::max(height + 80, 500), 0, 0, 0x404040);
         inner_ = XCreateSimpleWindow(display_, outer_, 30, 40, width, height, 0, 0, 0x800000);
         XSelectInput(display_, outer_, KeyPressMask | KeyReleaseMask | ExposureMask);
         XMapSubwindows(display_, outer_);
@@ -137,9 +138,11 @@ public:
     {
         XImage* image = XGetImage(
             display_, DefaultRootWindow(display_), left + x, top + y, width, height, AllPlanes, ZPixmap);
-        std::vector<uint32_t> pixels;
-        for (int i = 0; i < width * height; i++)
-            pixels.push_back(static_cast<uint32_t>(XGetPixel(image, i % width, i / width)) & 0xffffff);
+        auto* first = reinterpret_cast<uint32_t*>(image->data); // as the XServer has them
+        uint32_t* end = first + width * height;
+        for (uint32_t* pixel = first; pixel != end; pixel++)
+            *pixel &= 0xffffff;
+        std::vector<uint32_t> pixels(first, end);
         XDestroyImage(image);
         return pixels;
     }

@@ -57,7 +57,7 @@ private:
             std::freopen("/dev/null", "w", stderr); // it complains about its keyboard
             std::string number = std::to_string(ends[1]);
             // "-r": a key that a slow test holds doesn't repeat.
-            execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1024x768x24", "-noreset",
+            execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1280x1024x24", "-noreset",
                 "-extension", "GLX", "-nolisten", "tcp", "-r", nullptr);
             _exit(1);
         }

@@ -382,6 +382,15 @@ uint32_t TestWindow::Pixel(int x, int y) const
     return window_->Picture({at.x, at.y, at.x + 1, at.y + 1}).pixels.front();
 }
 
+std::vector<uint32_t> TestWindow::Pixels(const PRect& area) const
+{
+    Settle();
+    std::vector<uint32_t> pixels = window_->Picture(area).pixels;
+    for (uint32_t& pixel : pixels)
+        pixel &= 0xffffff;
+    return pixels;
+}
+
 PRect TestWindow::TakeDamage()
 {
     Settle();

@@ -209,7 +209,7 @@ TEST_F(ThreadsPlatformWindow, GivingTheKeyboardBackIsNoLoss)
 
 TEST_F(ThreadsPlatformWindow, KnowsItsPlaceBeforeEachEvent)
 {
-    EXPECT_EQ(client.LastPlace(), (ScreenPlace{{100, 80, 500, 380}, {0, 0, 1024, 768}}));
+    EXPECT_EQ(client.LastPlace(), (ScreenPlace{{100, 80, 500, 380}, {0, 0, 1280, 1024}}));
     host->MoveBy(50, 20);
     EXPECT_EQ(window->Place().frame, PRect(150, 100, 550, 400));
     XServer::Do(At(60, 30));
@@ -305,10 +305,10 @@ TEST_F(ThreadsPlatformWindow, ArrangesAWindowOfItsOwn)
         return std::string(std::unique_ptr<char, decltype(&XFree)>(name, XFree).get());
     };
     own_client.WaitForFrames(2);
-    EXPECT_EQ(own->Place().frame, PRect(824, 30, 1024, 130)); // in sight
-    EXPECT_FALSE(is_seen_at(900, 50));
+    EXPECT_EQ(own->Place().frame, PRect(1080, 30, 1280, 130)); // in sight
+    EXPECT_FALSE(is_seen_at(1200, 50));
     own->Show();
-    EXPECT_TRUE(eventually([&] { return is_seen_at(900, 50); }));
+    EXPECT_TRUE(eventually([&] { return is_seen_at(1200, 50); }));
 
     EXPECT_EQ(title(), "First");
     own->SetTitle("Second");
