@@ -5,6 +5,7 @@
 #include "tests/editor/test_editor.h"
 #include "tests/plugin/heard_notes.h"
 #include "ui/desktop/drag/uri_list.h"
+#include "views/ruler/timeline.h"
 
 // Last, for the macros of X
 #include "tests/host_window.h"
@@ -21,13 +22,13 @@ public:
     {
         XServer::Start();
         window_.emplace(size_.width, size_.height);
-        model.Start({size_});
         OpenPlugin({});
     }
 
-    // A new instance, with the project that its host has loaded.
+    // A new instance, with the project that its host has loaded. The model keeps its phrase.
     void OpenPlugin(std::span<const uint8_t> project)
     {
+        model.Start({size_});
         std::string error;
         host.reset();
         data_home_.reset();
@@ -87,6 +88,7 @@ public:
         WaitForLine(files, "status 1");
         files.Drop();
         WaitForLine(files, "finished 1");
+        model.test->Advance(glide_us);
         Finish("");
     }
 
@@ -136,7 +138,8 @@ public:
     void GiveModelThePluginsPhrase()
     {
         LoadProject(*model.phrase.context, host->SaveState());
-        model.test->Advance(longest_animation_us);
+        Find<UITimeline>("timeline").AnimateZoomToFit(); // as after the drop
+        model.test->Advance(glide_us);
     }
 
     template <typename Element = UIElement> Element& Find(std::string_view name)
@@ -157,7 +160,8 @@ public:
     EditorRig model;
 
 private:
-    static constexpr int64_t longest_animation_us = 500'000;
+    static constexpr int64_t fade_us = 300'000; // lights have gone out, and pop-ups have come or gone
+    static constexpr int64_t glide_us = 1'000'000; // the zoom has arrived
 
     struct DataHome {
         TempFolder folder;
@@ -175,7 +179,7 @@ private:
         const PPoint margin = {page.left + 1, page.top + 1};
         XServer::Do(real_actions + " " + PointerTo(margin));
         model.test->Move(margin);
-        model.test->Advance(longest_animation_us);
+        model.test->Advance(fade_us);
     }
 
     // Gives what follows the beginning.

@@ -176,7 +176,7 @@ TEST_F(ThreadsMusiciansRoad, FromTheFileManagerToTheReopenedProject)
     Switch("Accents");
     Roll("Randomize accents", levels);
     GiveModelThePluginsPhrase();
-    Switch("Rhythm");
+    See();
 
     const PhraseNoteList notes = *model.phrase.State()->notes; // what the screen shows
     expect_notes_of(notes, Preview(), sample_rate / 2);

@@ -106,10 +106,19 @@ void TopRow::AddPreview()
     IconButton& button = *Add<IconButton>(
         look, Acts::at_press, [this](IconButton&) { calls_.Call(&QuorvaneContext::TogglePreview); });
     calls_.AddDisplay(button, [this, &button](const PhraseState&) {
-        const Playback::Source source = calls_.GetContext().GetPlayback().source;
-        button.SetLit(source == Playback::Source::preview);
-        button.SetEnabled(source != Playback::Source::host);
+        // Nobody tells of the end of what has played too briefly for the ruler to notice it.
+        UIWindowBase* window = button.Window();
+        if (ShowPlayback(button) && window && !window->HasTimer(playback_timer_))
+            playback_timer_ = window->AddTimer(&button, [this, &button](int64_t) { return ShowPlayback(button); });
     });
+}
+
+bool TopRow::ShowPlayback(IconButton& preview) const
+{
+    const Playback::Source source = calls_.GetContext().GetPlayback().source;
+    preview.SetLit(source == Playback::Source::preview);
+    preview.SetEnabled(source != Playback::Source::host);
+    return source != Playback::Source::nothing;
 }
 
 void TopRow::AddLoop()

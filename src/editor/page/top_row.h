@@ -27,6 +27,7 @@ private:
     IconButton& AddHistoryButton(const char* name, uint32_t icon, void (QuorvaneContext::*call)());
     uint32_t IconColor(uint32_t colored) const { return use_color_icons_ ? colored : UIColor::icon; }
 
+    bool ShowPlayback(IconButton& preview) const; // true while something plays
     void ShowOtherScalesMenu(const UIElement& button);
     void DragPhraseAsMidi(IconButton& button);
     void OnPresetsButton(IconButton& button);
@@ -37,4 +38,5 @@ private:
     IconButton* undo_ = nullptr;
     IconButton* redo_ = nullptr;
     IconButton* presets_ = nullptr;
+    TimerId playback_timer_ = TimerId::none;
 };

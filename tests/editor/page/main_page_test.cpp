@@ -171,8 +171,7 @@ TEST_F(MainPageTest, PreviewIsLitWhileItPlays)
     EXPECT_FALSE(IsLit("Preview"));
 
     context->TogglePreview(); // as a key does
-    EXPECT_TRUE(IsLit("Preview"));
-    test.Advance(50 * ms);
+    EXPECT_TRUE(IsLit("Preview")); // and it ends before the ruler has looked
     for (int block = 0; block < 300; block++)
         host.RenderBlock(1024);
     test.Advance(50 * ms);
