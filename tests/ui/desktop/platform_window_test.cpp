@@ -292,6 +292,29 @@ TEST_F(ThreadsPlatformWindow, KeepsToItsLimitsWithoutAHost)
     EXPECT_TRUE(own_client.Saw("size 100 90"));
 }
 
+TEST_F(ThreadsPlatformWindow, TellsWhereAReleaseWasAlsoWhenThePointerIsAhead)
+{
+    // Its frames come first, and in one of them the user lets go and moves on.
+    struct SlowClient : RecordingClient {
+        PRect OnFrame(PBufferWindow& pixels) override
+        {
+            if (is_slow.exchange(false))
+                XServer::Do("mouseup 1 " + At(200, 100));
+            return RecordingClient::OnFrame(pixels);
+        }
+        std::atomic<bool> is_slow = false;
+    } slow;
+    window.reset();
+    const auto first = PlatformWindow::Open(0, 50, 50, slow, {.place = PPoint{900, 30}});
+    window = PlatformWindow::Open(host->Inner(), 400, 300, client);
+    ASSERT_TRUE(client.WaitForFrames(2));
+
+    XServer::Do(At(10, 20) + " mousedown 1");
+    ASSERT_TRUE(client.Saw("press 10 20 button 1 clicks 1 modifiers 0"));
+    slow.is_slow = true;
+    EXPECT_TRUE(client.Saw("release 10 20"));
+}
+
 TEST_F(ThreadsPlatformWindow, ArrangesAWindowOfItsOwn)
 {
     RecordingClient own_client;

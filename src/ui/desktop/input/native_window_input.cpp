@@ -106,7 +106,10 @@ void NativeWindow::AskPointer()
     Window root, child;
     int root_x, root_y, x, y;
     unsigned state;
-    if (XQueryPointer(session_.XDisplay(), handle_, &root, &child, &root_x, &root_y, &x, &y, &state))
+    if (!XQueryPointer(session_.XDisplay(), handle_, &root, &child, &root_x, &root_y, &x, &y, &state))
+        return;
+    // Events that came before the answer may hold the release, and only they know where it was.
+    if (XEventsQueued(session_.XDisplay(), QueuedAlready) == 0)
         pointer_.Update({point(x, y), held_buttons(state)});
 }
 
