@@ -260,7 +260,8 @@ void UITimingEditor::DragBeat(int beat, PPoint from)
         SetState(context_.State());
     });
     SetDragged(std::nullopt);
-    SetHovered(Window() ? TargetAt(Window()->GetMouseState().at) : Target());
+    const bool is_hovered = Window() && Window()->HoverElement() == this; // else no leaving will be told
+    SetHovered(is_hovered ? TargetAt(Window()->GetMouseState().at) : Target());
 }
 
 void UITimingEditor::SetDragged(std::optional<int> beat)

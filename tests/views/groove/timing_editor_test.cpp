@@ -56,6 +56,18 @@ TEST_F(ThreadsTimingEditor, ADragIsSeenAndHeardAtOnceAndOneUndoTakesItBack)
     EXPECT_EQ(Notes(), "60@0+100 62@256+100 64@512+100 65@768+100");
 }
 
+TEST_F(ThreadsTimingEditor, NoHandleStaysLitWhenThePointerHasLeftBeforeTheDragIsHandled)
+{
+    const PRect all = test.Window().GetPixelBounds();
+    const std::vector<uint32_t> at_rest = test.Pixels(all);
+    const PPoint grip = Handle(1);
+    test.Together([&] {
+        test.Click(grip);
+        test.Leave();
+    });
+    EXPECT_TRUE(test.Pixels(all) == at_rest);
+}
+
 TEST_F(ThreadsTimingEditor, ABeatStopsAtItsNeighboursAndReturnsToTheTickOfThePress)
 {
     SetBeats({301, 513, 700});
