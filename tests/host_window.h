@@ -22,7 +22,8 @@ public:
     HostWindow(int width, int height) : display_(XOpenDisplay(nullptr))
     {
         Window root = DefaultRootWindow(display_);
-        outer_ = XCreateSimpleWindow(display_, root, left - 30, top - 40, std::max(width + 60, 700), std::max(height + 80, 500), 0, 0, 0x404040);
+        outer_ = XCreateSimpleWindow(display_, root, left - 30, top - 40, std::max(width + 60, 700),
+            std::max(height + 80, 500), 0, 0, 0x404040);
         inner_ = XCreateSimpleWindow(display_, outer_, 30, 40, width, height, 0, 0, 0x800000);
         XSelectInput(display_, outer_, KeyPressMask | KeyReleaseMask | ExposureMask);
         XMapSubwindows(display_, outer_);

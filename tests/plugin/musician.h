@@ -202,9 +202,9 @@ private:
         if (eventually([&] { return (seen = window_->Pixels(width, height, left, top)) == expected; }))
             return;
         const auto index = static_cast<int>(std::ranges::mismatch(seen, expected).in1 - seen.begin());
-        if (getenv("ROAD_DEBUG")) { model.test->SavePicture("/tmp/road_model.png"); if (system("import -window root -crop 1000x600+100+80 /tmp/road_real.png")) {} }
-        throw std::runtime_error(
-            PString::Format("The screen differs from the model at %d, %d", left + index % width, top + index / width).CStr());
+        throw std::runtime_error(PString::Format(
+            "The screen differs from the model at %d, %d", left + index % width, top + index / width)
+                                     .CStr());
     }
 
     static void LoadProject(QuorvaneContext& context, const std::vector<uint8_t>& project)

@@ -1,7 +1,7 @@
 // The musician's road through the built plug-in, with real X events: drop, rework, undo, hear, drag out, and
 // find it all again in the project. Which call each control stands for is tested in tests/editor/page.
 
-#include "tests/song/midi_bytes.h"
+#include "tests/context/notes_file.h"
 #include "ui/controls/fields/signature_field.h"
 #include "ui/controls/fields/value_selector.h"
 #include "ui/widgets/pages/selector_group.h"
@@ -21,22 +21,6 @@ constexpr Aspect levels = [](const PhraseNoteEvent& note) -> int { return note.l
 bool differ_in(Aspect aspect, const PhraseState& one, const PhraseState& other)
 {
     return !std::ranges::equal(one.notes->events, other.notes->events, {}, aspect, aspect);
-}
-
-std::string as_midi_file(const PhraseNoteList& notes)
-{
-    std::multimap<int, std::string> messages;
-    for (const PhraseNoteEvent& note : notes.events) {
-        messages.emplace(note.start, PString::Format("90 %02X %02X ", note.note, note.level).CStr());
-        messages.emplace(note.start + note.length, PString::Format("80 %02X 40 ", note.note).CStr());
-    }
-    std::string track;
-    int last_tick = 0;
-    for (const auto& [tick, message] : messages) {
-        const int delta = tick - std::exchange(last_tick, tick);
-        track += PString::Format("%02X %02X ", 0x80 | delta >> 7, delta & 0x7F).CStr() + message;
-    }
-    return midi_file(ticks_per_quarter, {track});
 }
 
 class ThreadsMusiciansRoad : public testing::Test, public Musician {
@@ -107,8 +91,8 @@ protected:
         EXPECT_EQ(Notes(), notes);
     }
 
-    // A dice may well give the same notes, and is then rolled again. So only "Redo" tells that a roll is over:
-    // it goes grey.
+    // A dice may well give the same notes, and is then rolled again. So only "Redo" tells that a roll is
+    // over: it goes grey.
     void Roll(const char* dice, Aspect aspect)
     {
         constexpr int most_rolls = 30;
@@ -144,7 +128,10 @@ protected:
             EXPECT_TRUE(!needs_press || HasTouched(button->Name())) << button->Name().CStr();
         }
     }
-    void ExpectEveryButtonOfTheTabPressed() { ExpectEveryButtonPressed(*find_all<UISelectorGroup>(Find("operation panels")).at(0)); }
+    void ExpectEveryButtonOfTheTabPressed()
+    {
+        ExpectEveryButtonPressed(*find_all<UISelectorGroup>(Find("operation panels")).at(0));
+    }
 
     // The notes that begin while the preview has the time to play all, and a second more.
     std::set<HeardNote> Preview()
@@ -199,7 +186,8 @@ TEST_F(ThreadsMusiciansRoad, Rhythm)
     OpenAndClose("Algo #1", pointer_right);
     OpenAndClose("Algo #2", pointer_right);
 
-    const std::string clave = files_.Write("clave.mid", as_midi_file(make_notes(512, "60@0+64 60@192+64 60@384+64")));
+    const std::string clave =
+        files_.Write("clave.mid", as_midi_file(make_notes(512, "60@0+64 60@192+64 60@384+64")));
     Look([&] { DropFile("rhythm source", clave); });
     TryButtons({"Use rhythm from MIDI"});
     ExpectEveryButtonOfTheTabPressed();

@@ -1,7 +1,6 @@
 #include "tests/ui/widgets/random_input.h"
 
-#include "tests/test_window.h"
-#include "ui/desktop/input/keyboard.h"
+#include "tests/random_user.h"
 #include "ui/paint/theme/color_manager.h"
 #include "ui/paint/theme/themes.h"
 
@@ -26,17 +25,10 @@ std::vector<WidgetKind>& widget_kinds()
     return all;
 }
 
-void collect_subtree(UIElement& element, std::vector<UIElement*>& all)
-{
-    all.push_back(&element);
-    for (UIElement* child : element.Children())
-        collect_subtree(*child, all);
-}
-
 // The root is a row of panels, a panel a column of rows, and each row holds one widget.
-class RandomUser {
+class WidgetUser : RandomUser {
 public:
-    RandomUser(unsigned seed, std::string_view only) : page_(seed), test_(full_size.width, full_size.height)
+    WidgetUser(TestWindow& test, RandomPage& page, std::string_view only) : RandomUser(test), page_(page)
     {
         std::ranges::copy_if(widget_kinds(), std::back_inserter(kinds_),
             [only](const WidgetKind& kind) { return kind.name.starts_with(only); });
@@ -60,6 +52,8 @@ public:
     }
 
 private:
+    int Below(int count) override { return page_.Below(count); }
+
     void FillPage()
     {
         UIElement& root = test_.Root();
@@ -78,12 +72,12 @@ private:
 
     void TakeStep()
     {
-        using Action = void (RandomUser::*)();
-        static constexpr std::pair<int, Action> actions[] = {{20, &RandomUser::Move},
-            {22, &RandomUser::Click}, {10, &RandomUser::Press}, {12, &RandomUser::Release},
-            {5, &RandomUser::DoubleClick}, {6, &RandomUser::Wheel}, {8, &RandomUser::Key},
-            {5, &RandomUser::DragFiles}, {8, &RandomUser::LetTimePass}, {2, &RandomUser::Resize},
-            {1, &RandomUser::CloseAndReopen}, {1, &RandomUser::ChangeTheme}}; // in percent
+        using Action = void (WidgetUser::*)();
+        static constexpr std::pair<int, Action> actions[] = {{20, &WidgetUser::Move},
+            {22, &WidgetUser::Click}, {10, &WidgetUser::Press}, {12, &WidgetUser::Release},
+            {5, &WidgetUser::DoubleClick}, {6, &WidgetUser::Wheel}, {8, &WidgetUser::Key},
+            {5, &WidgetUser::DragRiff}, {8, &WidgetUser::LetTimePass}, {2, &WidgetUser::Resize},
+            {1, &WidgetUser::CloseAndReopen}, {1, &WidgetUser::ChangeTheme}}; // in percent
         int draw = page_.Below(100);
         for (const auto& [share, action] : actions) {
             if ((draw -= share) < 0)
@@ -91,103 +85,11 @@ private:
         }
     }
 
-    // Near the last point, anywhere, or in some element; often at its end, where arrows and grips are.
-    PPoint NextPoint()
-    {
-        auto between = [this](float from, float to) {
-            return from + static_cast<float>(page_.Below(std::max(static_cast<int>(to - from), 1)));
-        };
-        PRect area = test_.Window().GetPixelBounds().InsetBy(-20, -20);
-        if (page_.OneIn(3)) {
-            area = PRect(last_.x, last_.y, last_.x, last_.y).InsetBy(-30, -30);
-        } else if (!page_.OneIn(8)) {
-            std::vector<UIElement*> all;
-            collect_subtree(test_.Root(), all);
-            std::erase_if(all,
-                [](UIElement* each) { return !each->HasFlag(element_flag::draws) || !each->IsVisible(); });
-            if (!all.empty())
-                area = all[static_cast<size_t>(page_.Below(static_cast<int>(all.size())))]->frame;
-            if (page_.OneIn(4))
-                area.left = std::max(area.left, area.right - 12);
-        }
-        last_.x = between(area.left, area.right);
-        last_.y = between(area.top, area.bottom);
-        return last_;
-    }
-
-    int Modifiers()
-    {
-        return page_.OneIn(4) ? page_.Below((ModifierKey::shift | ModifierKey::ctrl | ModifierKey::alt) + 1)
-                              : 0;
-    }
-
-    void Move() { test_.Move(NextPoint()); }
-
-    void Press()
-    {
-        const int button = !page_.OneIn(4) ? pointer_left : page_.OneIn(3) ? pointer_middle : pointer_right;
-        if (std::ranges::count(held_, button) != 0)
-            return;
-        held_.push_back(button);
-        const PPoint at = NextPoint();
-        test_.Press(at, button, Modifiers());
-    }
-
-    void Release()
-    {
-        if (held_.empty())
-            return;
-        held_.pop_back();
-        test_.Release();
-    }
-
-    void ReleaseAll()
-    {
-        while (!held_.empty())
-            Release();
-    }
-
-    void Click()
+    void DragRiff()
     {
         ReleaseAll();
-        Press();
-        Release();
+        DragFile("/songs/riff.mid", NextPoint());
     }
-
-    void DoubleClick()
-    {
-        ReleaseAll();
-        test_.DoubleClick(NextPoint());
-    }
-
-    void Wheel()
-    {
-        const PPoint at = NextPoint();
-        const auto notches = static_cast<float>(page_.Below(7) - 3);
-        test_.Wheel(at, notches, Modifiers());
-    }
-
-    void Key()
-    {
-        constexpr int keys[] = {NamedKey::enter, NamedKey::escape, NamedKey::up, NamedKey::down,
-            NamedKey::left, NamedKey::right, NamedKey::backspace, NamedKey::tab, NamedKey::home,
-            NamedKey::forward_delete};
-        if (page_.OneIn(3))
-            return test_.Type(page_.OneIn(2) ? "12" : "[b]é");
-        const int key = keys[page_.Below(static_cast<int>(std::size(keys)))];
-        test_.Key(key, Modifiers());
-    }
-
-    void DragFiles()
-    {
-        ReleaseAll();
-        const std::vector<std::string> files = {"/songs/riff.mid"};
-        test_.DragFiles(DragAction::over, NextPoint(), files);
-        LetTimePass();
-        test_.DragFiles(page_.OneIn(2) ? DragAction::dropped : DragAction::left, last_, files);
-    }
-
-    void LetTimePass() { test_.Advance(page_.OneIn(8) ? 1'300'000 : page_.Below(200'000)); }
 
     void Resize()
     {
@@ -195,20 +97,12 @@ private:
         test_.Resize(width, 1 + page_.Below(full_size.height));
     }
 
-    void CloseAndReopen()
-    {
-        held_.clear();
-        test_.Close();
-        test_.Reopen();
-    }
-
     void ChangeTheme()
     {
         const std::span<const Theme> themes = built_in_themes();
         UIColorManager::Instance().ApplyBuiltInTheme(
             themes[static_cast<size_t>(page_.Below(static_cast<int>(themes.size())))].name);
-        std::vector<UIElement*> all;
-        collect_subtree(test_.Root(), all);
+        const std::vector<UIElement*> all = subtree_of(test_.Root());
         for (const WeakElement<>& element : std::vector<WeakElement<>>(all.begin(), all.end())) {
             if (element)
                 element->RefreshMetrics();
@@ -259,12 +153,9 @@ private:
         return broken;
     }
 
-    RandomPage page_; // outlives the widgets that call it
-    TestWindow test_;
+    RandomPage& page_;
     std::vector<WidgetKind> kinds_;
     size_t made_ = 0;
-    std::vector<int> held_;
-    PPoint last_;
     int64_t oldest_timer_ = 1;
 };
 
@@ -329,5 +220,7 @@ RandomWidget::RandomWidget(const char* name, Maker make)
 
 std::string run_random_input(unsigned seed, int steps, std::string_view only)
 {
-    return RandomUser(seed, only).Run(steps);
+    RandomPage page(seed); // outlives the widgets that call it
+    TestWindow test(full_size.width, full_size.height);
+    return WidgetUser(test, page, only).Run(steps);
 }

@@ -77,9 +77,8 @@ public:
         ViewLock& lock = Parts().view_lock;
         is_gathering = true; // a handler may look at the window too
         lock.Unlock();
-        for (lock.WaitUntilQuiet(); lock.IsFrameClaimed(); lock.WaitUntilQuiet())
+        while (!lock.LockWhenQuiet())
             Frame();
-        lock.Lock();
         is_gathering = false;
     }
 

@@ -109,7 +109,8 @@ void TopRow::AddPreview()
         // Nobody tells of the end of what has played too briefly for the ruler to notice it.
         UIWindowBase* window = button.Window();
         if (ShowPlayback(button) && window && !window->HasTimer(playback_timer_))
-            playback_timer_ = window->AddTimer(&button, [this, &button](int64_t) { return ShowPlayback(button); });
+            playback_timer_ =
+                window->AddTimer(&button, [this, &button](int64_t) { return ShowPlayback(button); });
     });
 }
 

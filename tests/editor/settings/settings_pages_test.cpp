@@ -2,6 +2,7 @@
 
 #include "editor/window/window_placement.h"
 #include "tests/editor/settings/settings_rig.h"
+#include "tests/random_user.h"
 #include "ui/controls/colors/color_control.h"
 #include "ui/controls/sliders/slider.h"
 #include "ui/desktop/screen/render_driver.h"
@@ -148,8 +149,7 @@ TEST_F(SettingsPages, TakeTheWholePairsOfACutThemeFile)
 // The damage adds up, and is stored.
 TEST_F(SettingsPages, PaintAfterDamagedThemeFiles)
 {
-    const char* asked = std::getenv("QUORVANE_SEEDS");
-    for (int seed = 0; seed < (asked ? std::atoi(asked) : 1); seed++) {
+    for (unsigned seed = 0; seed < count_seeds(1); seed++) {
         std::mt19937 random(seed);
         Stored().MakeEmpty();
         Start();

@@ -1,18 +1,12 @@
 #include "tests/ui/widgets/random_input.h"
 
-#include <gtest/gtest.h>
+#include "tests/random_user.h"
 
-#include <cstdlib>
+#include <gtest/gtest.h>
 
 namespace {
 
 // A longer walk: QUORVANE_SEEDS=200 ui_controls_tests --gtest_filter='*RandomControls*'
-unsigned count_seeds()
-{
-    const char* asked = std::getenv("QUORVANE_SEEDS");
-    return asked ? static_cast<unsigned>(std::max(std::atoi(asked), 1)) : 6;
-}
-
 class RandomControls : public testing::TestWithParam<unsigned> { };
 
 // The test files of each room put their controls on the page.
@@ -28,6 +22,6 @@ TEST_P(RandomControls, OfOneKindLeaveNothingStuck)
     EXPECT_EQ(run_random_input(GetParam(), 300, kinds[GetParam() % std::size(kinds)]), "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomControls, testing::Range(1u, count_seeds() + 1));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomControls, testing::Range(1u, count_seeds(6) + 1));
 
 } // namespace

@@ -136,16 +136,15 @@ bool ViewLock::StepClock(int64_t limit_us)
     return true;
 }
 
-void ViewLock::WaitUntilQuiet()
+bool ViewLock::LockWhenQuiet()
 {
     Guard guard(mutex_);
     quiet_.wait(guard, [this] { return depth_ == 0 && (line_.empty() || IsNext(frame_)); });
-}
-
-bool ViewLock::IsFrameClaimed() const
-{
-    Guard guard(mutex_);
-    return frame_.state_ == Sleeper::State::in_line;
+    if (!line_.empty())
+        return false;
+    holder_ = std::this_thread::get_id();
+    depth_ = 1;
+    return true;
 }
 
 int64_t ViewLock::NowLocked() const

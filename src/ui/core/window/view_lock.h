@@ -62,9 +62,9 @@ public:
     // Goes to the next time at which a thread wakes, but no further than the limit. False when it is there.
     bool StepClock(int64_t limit_us);
 
-    // Returns when nobody can go on but a frame.
-    void WaitUntilQuiet();
-    bool IsFrameClaimed() const;
+    // For a caller that makes the frames itself, and so must never stand in line behind one. Waits until
+    // nobody can go on but a frame, and takes the lock. False, and no lock: it is a frame's turn.
+    bool LockWhenQuiet();
 
 private:
     using Guard = std::unique_lock<std::mutex>;

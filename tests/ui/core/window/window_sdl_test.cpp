@@ -22,7 +22,7 @@ TEST(ThreadsUIWindowSDL, OpensAWindowOfItsOwnThatTheUserOnlyAsksToClose)
         ASSERT_TRUE(window.OpenOwnWindow({.title = "Tools", .place = PPoint{120, 90}, .is_hidden = true}));
         EXPECT_EQ(window.GetTitle(), "Tools");
         EXPECT_FALSE(window.IsEmbedded());
-        EXPECT_EQ(window.GetMonitorFrame(), PRect(0, 0, 1024, 768));
+        EXPECT_EQ(window.GetMonitorFrame(), PRect(0, 0, 1280, 1024));
         EXPECT_EQ(window.ClientToScreen({1, 2}), (PPoint{121, 92}));
         window.Show();
         EXPECT_TRUE(eventually([&] { return host.Pixel(219, 109) == 0; })); // the first root is black

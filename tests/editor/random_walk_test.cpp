@@ -1,0 +1,398 @@
+// A seeded random walk over the whole editor, most of the time on its main page, while the host plays, saves
+// and loads on other threads. A longer one: QUORVANE_SEEDS=200 editor_tests --gtest_filter='*RandomWalk*'
+
+#include "editor/page/page_calls.h"
+#include "editor/page/panels/operation_panels.h"
+#include "editor/page/toolbar.h"
+#include "editor/page/top_row.h"
+#include "tests/context/notes_file.h"
+#include "tests/editor/busy_host.h"
+#include "tests/editor/test_editor.h"
+#include "tests/fake_file_dialog.h"
+#include "tests/random_user.h"
+#include "ui/controls/builders/typed_choice.h"
+#include "ui/controls/fields/compact_choice.h"
+#include "ui/controls/fields/signature_field.h"
+#include "ui/controls/fields/value_selector.h"
+#include "ui/controls/sliders/slider_track.h"
+#include "ui/widgets/pages/selector_group.h"
+#include "views/chords/chord_track.h"
+#include "views/selectors/scale_selector.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+using O = ContextOptions;
+
+// What a control shows; nothing for an element that is none.
+std::optional<std::string> shown_by(UIElement& element)
+{
+    if (auto* choices = dynamic_cast<UIUniversalControllerT<int>*>(&element)) {
+        std::string text = std::to_string(choices->GetValue());
+        for (const auto* entry : choices->values)
+            text += std::string(" ") + entry->label.CStr();
+        return text;
+    }
+    if (auto* scale = dynamic_cast<UIScaleController2*>(&element))
+        return scale->GetScale().GetDisplayName().CStr();
+    if (auto* field = dynamic_cast<UISignatureController*>(&element))
+        return PString::Format("%d/%d", field->signature.numerator, field->signature.denominator).CStr();
+    if (auto* field = dynamic_cast<TextField*>(&element))
+        return field->ShownText().CStr();
+    if (auto* slider = dynamic_cast<SliderTrack*>(&element))
+        return slider->Caption().CStr();
+    if (auto* button = dynamic_cast<UIButton*>(&element))
+        return std::string(button->GetLabel()) + (button->GetValue() ? " (lit)" : "");
+    return std::nullopt;
+}
+
+// A line for each control, also of the tabs that aren't shown.
+std::string describe(UIElement& element)
+{
+    const bool is_tab = dynamic_cast<UISelectorGroup*>(element.Parent()) != nullptr;
+    std::string text = element.IsHiddenItself() && !is_tab ? "hidden:\n" : "";
+    if (const std::optional<std::string> shown = shown_by(element))
+        return text + element.Name().CStr() + " = " + *shown + (element.IsEnabled() ? "\n" : " (disabled)\n");
+    for (UIElement* child : element.Children())
+        text += describe(*child);
+    return text;
+}
+
+UISelectorGroup& panels_of(UIElement& operation_panels)
+{
+    return *find_all<UISelectorGroup>(operation_panels).at(0);
+}
+
+double value_of(UIElement& control)
+{
+    if (auto* choices = dynamic_cast<UIUniversalControllerT<int>*>(&control))
+        return choices->GetValue();
+    if (auto* chooser = dynamic_cast<UIUniversalController2T<int>*>(&control))
+        return chooser->GetValue();
+    if (auto* number = dynamic_cast<UIValueSelector<short>*>(&control))
+        return number->GetValue();
+    if (auto* slider = dynamic_cast<SliderTrack*>(&control))
+        return slider->GetValue();
+    return dynamic_cast<UIButton&>(control).GetValue();
+}
+
+const std::map<std::string_view, Option> options_in_popups = {{"randomness", &O::rhythm_randomness},
+    {"subdivision mode", &O::subdivision_mode}, {"lowest chord note", &O::lowest_chord_note},
+    {"highest chord note", &O::highest_chord_note}, {"repeat chord notes", &O::repeat_chord_notes},
+    {"voicing distance", &O::voicing_distance}, {"tolerance", &O::tolerance},
+    {"scale steps up", &O::pitch_offsets_up}, {"scale steps down", &O::pitch_offsets_down},
+    {"semitones up", &O::pitch_offsets_up}, {"semitones down", &O::pitch_offsets_down},
+    {"chromatic", &O::pitch_chromatic}, {"Note names", &O::show_note_names},
+    {"Scale degrees", &O::show_scale_degrees}, {"Background shading", &O::row_shading},
+    {"Shade chord notes", &O::shade_chord_notes}, {"Short chord names", &O::short_chord_names},
+    {"Note labels", &O::note_labels}, {"Crop dropped MIDI", &O::crop_dropped_files},
+    {"Limit dropped MIDI", &O::dropped_bars}};
+
+class EditorWalk : RandomUser {
+public:
+    EditorWalk(EditorRig& rig, unsigned seed)
+        : RandomUser(*rig.test), rig_(rig), context_(*rig.phrase.context), window_(test_.Window()),
+          random_(seed)
+    {
+        host_.on_tempo_changed = [this] { window_.PostCommand(fourcc("TMPO")); };
+        context_.OnMidiFileDropped(PString(files_[seed % 2]));
+        host_.KeepProject();
+    }
+
+    void TakeStep()
+    {
+        using W = EditorWalk;
+        static constexpr std::pair<int, void (W::*)()> steps[] = {{8, &W::Move}, {26, &W::Click},
+            {5, &W::DoubleClick}, {5, &W::Press}, {8, &W::Drag}, {9, &W::Release}, {8, &W::Wheel},
+            {4, &W::Key}, {5, &W::Shortcut}, {2, &W::TypeValue}, {3, &W::Drop}, {5, &W::LetTimePass},
+            {2, &W::Resize}, {1, &W::CloseAndReopen}, {3, &W::ChangeTab},
+            {6, &W::DisturbByHost}}; // in percent
+        int draw = Below(100);
+        for (const auto& [share, step] : steps) {
+            if ((draw -= share) < 0)
+                return (this->*step)();
+        }
+    }
+
+    // Hands off, and all must be in order.
+    void Rest()
+    {
+        ReleaseAll();
+        test_.Leave();
+        ExpectNoNoteHangs();
+        test_.Advance(pause_us);
+        ExpectPopupsShowTheState();
+        CloseWhatIsOpen();
+        ExpectNothingLeft();
+        ExpectPaintingIsUpToDate();
+        Tabs().SelectTab(EditorRig::main_tab);
+        test_.Settle();
+        ExpectPageShowsTheState();
+        ExpectNoGestureLeft();
+        EXPECT_FALSE(host_.has_load_failed);
+        host_.SetPlaying(!OneIn(3));
+    }
+
+private:
+    static constexpr int64_t pause_us = 300'000; // the lights go out
+
+    int Below(int count) override { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
+
+    template <typename Item, size_t count> const Item& OneOf(const Item (&items)[count])
+    {
+        return items[Below(count)];
+    }
+
+    // What can be pressed, in the topmost dialog or menu if there is one.
+    std::vector<UIElement*> Targets() override
+    {
+        UIElement* tree = &test_.Root();
+        for (LayerId id : window_.Layers()) {
+            if (const Layer& layer = *window_.GetLayer(id); layer.root && layer.flags.modal)
+                tree = layer.root;
+        }
+        std::vector<UIElement*> targets;
+        for (UIElement* element : find_all<UIElement>(*tree)) {
+            const PRect seen = element->frame.Intersection(window_.GetPixelBounds());
+            if (element->HasFlag(element_flag::takes_presses) && seen.HasArea())
+                targets.insert(targets.end(), Weight(*element), element);
+        }
+        return targets;
+    }
+
+    // A view is worth many buttons.
+    static size_t Weight(const UIElement& element)
+    {
+        const std::string_view name = element.Name();
+        return name == "midieditor"                                          ? 8
+            : name == "chordtrack" || name == "timeline" || name == "groove" ? 3
+                                                                             : 1;
+    }
+
+    UITabGroup& Tabs() { return *find_all<UITabGroup>(test_.Root()).at(0); }
+    UIElement& Find(std::string_view name) { return *find_shown(test_.Root(), name); }
+
+    // Steps
+
+    // The button stays down.
+    void Drag()
+    {
+        ReleaseAll();
+        Press();
+        for (int moves = 1 + Below(3); moves > 0; moves--)
+            Move();
+    }
+
+    void Shortcut()
+    {
+        const auto& actions = rig_.editor->Keys().Actions();
+        const action_info& action = actions[Below(static_cast<int>(std::size(actions)))];
+        test_.Key(action.key, action.modifiers);
+    }
+
+    void TypeValue()
+    {
+        constexpr const char* values[] = {"0", "7", "33", "-5", "120", "Db3", "1e9", ""};
+        DoubleClick();
+        if (!window_.GetEditBox())
+            return;
+        test_.Type(OneOf(values));
+        test_.Key(NamedKey::enter);
+    }
+
+    void Drop()
+    {
+        ReleaseAll();
+        const UIElement* target = find_shown(test_.Root(), OneIn(3) ? "rhythm source" : "midieditor");
+        const PPoint at = target && !OneIn(4) ? middle_of(target->frame) : NextPoint();
+        DragFile(OneOf(files_), at);
+    }
+
+    void Resize()
+    {
+        const int width = 500 + Below(800);
+        test_.Resize(width, 300 + Below(500));
+    }
+
+    // Back to the main page, else to one of its tabs or away from it. No click would get there often enough.
+    void ChangeTab()
+    {
+        constexpr const char* operations[] = {"Rhythm", "Timing", "Accents", "Chords", "Shape"};
+        ReleaseAll();
+        if (Tabs().CurrentTab() != EditorRig::main_tab)
+            return test_.Click(middle_of(Tabs().TabFrame(EditorRig::main_tab)));
+        if (!OneIn(4))
+            return test_.Click(middle_of(Find(OneOf(operations)).frame));
+        test_.Click(middle_of(Tabs().TabFrame(OneIn(5) ? EditorRig::support_tab : EditorRig::settings_tab)));
+        UITabGroup& pages = *find_all<UITabGroup>(test_.Root()).back();
+        if (&pages != &Tabs())
+            test_.Click(middle_of(pages.TabFrame(Below(pages.CountTabs()))));
+    }
+
+    void DisturbByHost()
+    {
+        switch (Below(6)) {
+        case 0:
+            return host_.SetPlaying(OneIn(2));
+        case 1:
+            return host_.SetTempo(static_cast<float>(40 + Below(200)));
+        case 2:
+            return TellSignature();
+        case 3:
+            return host_.KeepProject();
+        default:
+            return host_.LoadProject(random_());
+        }
+    }
+
+    void TellSignature()
+    {
+        PMessage message(fourcc("host"));
+        message.AddInt32("sig", 1 + Below(12));
+        message.AddInt32("sigdenom", 2 << Below(3));
+        rig_.Post(message);
+    }
+
+    // At rest
+
+    void ExpectNoNoteHangs()
+    {
+        host_.SetPlaying(false);
+        ASSERT_TRUE(host_.Finish());
+        test_.Settle();
+        if (context_.GetPlayback().source == Playback::Source::preview)
+            context_.TogglePreview();
+        ASSERT_TRUE(host_.Finish());
+        EXPECT_TRUE(eventually([&] { return host_.sounding_notes == 0; })) << "a note hangs";
+    }
+
+    void ExpectPopupsShowTheState()
+    {
+        for (LayerId id : window_.Layers()) {
+            UIElement* root = window_.GetLayer(id)->root;
+            for (UIElement* control : root ? subtree_of(*root) : std::vector<UIElement*>()) {
+                const auto found = options_in_popups.find(control->Name());
+                if (found == options_in_popups.end())
+                    continue;
+                EXPECT_NEAR(value_of(*control), get_option(context_.State()->options, found->second), 1e-6)
+                    << found->first;
+            }
+        }
+    }
+
+    // What waits for the user. Presses that were queued behind a wait may open one after another.
+    void CloseWhatIsOpen()
+    {
+        auto is_open = [this](LayerId id) { return !window_.GetLayer(id)->flags.never_hit; };
+        for (int tries = 0; tries < 100; tries++, test_.Settle()) {
+            const std::vector<LayerId> layers = window_.Layers();
+            const auto open = std::find_if(layers.rbegin(), layers.rend(), is_open);
+            if (window_.GetEditBox())
+                window_.EndTextEditing(UIWindowBase::EditEnd::cancel);
+            else if (open != layers.rend())
+                window_.RemoveLayer(*open);
+            else
+                break;
+        }
+        test_.Leave();
+        test_.Advance(pause_us);
+    }
+
+    void ExpectNothingLeft()
+    {
+        constexpr int longest_notice_s = 15;
+        for (int seconds = 0; seconds < longest_notice_s && !window_.Layers().empty(); seconds++)
+            test_.Advance(1'000'000);
+        EXPECT_TRUE(window_.Layers().empty()) << "a bubble stays: " << rig_.LayerTexts();
+        EXPECT_FALSE(test_.IsWaiting());
+        EXPECT_EQ(test_.desktop.cursor, CursorKind::arrow);
+        EXPECT_FALSE(test_.desktop.has_keyboard);
+        for (UIElement* element : subtree_of(test_.Root())) {
+            const auto* button = dynamic_cast<UIButton*>(element);
+            EXPECT_FALSE(button && button->IsPressed()) << "stuck: " << describe(*element);
+        }
+    }
+
+    void ExpectPaintingIsUpToDate()
+    {
+        const PRect all = window_.GetPixelBounds();
+        const std::vector<uint32_t> shown = test_.Pixels(all);
+        window_.InvalidateAll();
+        const std::vector<uint32_t> fresh = test_.Pixels(all);
+        if (shown == fresh)
+            return;
+        const auto index = std::ranges::mismatch(shown, fresh).in1 - shown.begin();
+        const auto width = static_cast<int>(all.Width());
+        ADD_FAILURE() << "an old pixel at " << index % width << ", " << index / width;
+    }
+
+    // Controls that are built now know nothing but the state.
+    void ExpectPageShowsTheState()
+    {
+        PageCalls calls(context_, window_);
+        TopRow top_row(calls, false);
+        OperationPanels panels(calls);
+        EXPECT_EQ(describe(Find("top row")), describe(top_row));
+        EXPECT_EQ(describe(panels_of(Find("operation panels"))), describe(panels_of(panels)));
+        EXPECT_EQ(describe(Find("toolbar")), describe(*build_toolbar(calls)));
+        EXPECT_EQ(dynamic_cast<UIChordsHeaderQV&>(Find("chordtrack")).State().notes, context_.State()->notes);
+
+        const std::vector<UIButton*> tabs = find_all<UIButton>(*Find("operation panels").ChildAt(0));
+        for (int tab = 0; tab < std::ssize(tabs); tab++)
+            EXPECT_EQ(
+                tabs[tab]->GetValue() != 0, panels_of(Find("operation panels")).ChildAt(tab)->IsVisible());
+    }
+
+    // The page would take every call for a step of it, and make none once it has been ended.
+    void ExpectNoGestureLeft()
+    {
+        auto& loop = dynamic_cast<UIButton&>(Find("Loop"));
+        const bool looped = context_.State()->loops;
+        context_.PushUndoSnapshot();
+        test_.Do([&] { loop.on_click(loop); });
+        EXPECT_NE(context_.State()->loops, looped) << "a gesture is left";
+    }
+
+    EditorRig& rig_;
+    QuorvaneContext& context_;
+    UIWindowBase& window_;
+    std::mt19937 random_;
+
+    TempFolder folder_;
+    const std::string files_[4] = {folder_.Write("melody.mid", as_midi_file(make_melody())),
+        folder_.Write("chords.mid", as_midi_file(make_chord_pattern())),
+        folder_.Write("[b]jig.mid",
+            midi_file(96, {"00 FF 58 04 06 03 18 08 00 99 24 64 30 89 24 40 60 99 26 50 30 89 26 40"})),
+        folder_.Write("letter.mid", "Dear Sir")};
+
+    BusyHost host_{rig_.phrase};
+};
+
+class ThreadsRandomWalk : public testing::TestWithParam<unsigned> { };
+
+}
+
+TEST_P(ThreadsRandomWalk, LeavesTheEditorInOrderWheneverItRests)
+{
+    constexpr int rests = 5;
+    constexpr int steps_between_rests = 60;
+
+    FakeDesktop desktop;
+    FakeFileDialog file_dialog;
+    file_dialog.Answer("");
+    EditorRig rig;
+    rig.Start();
+    EditorWalk walk(rig, GetParam());
+    for (int rest = 1; rest <= rests && !HasFailure(); rest++) {
+        SCOPED_TRACE(testing::Message() << "seed " << GetParam() << ", rest " << rest);
+        for (int step = 0; step < steps_between_rests; step++)
+            walk.TakeStep();
+        walk.Rest();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Threads, ThreadsRandomWalk, testing::Range(1u, count_seeds(6) + 1), testing::PrintToStringParamName());
