@@ -157,7 +157,9 @@ void NativeWindow::FitPixels()
         painted_size_ = size_;
         client_.OnResize(size_.width, size_.height);
     } else if (size_ != std::exchange(refused_size_, size_)) {
-        platform::show_message_box("Fatal error", "Window surface allocation failed.");
+        platform::show_message_box("Fatal error",
+            "Window surface allocation failed.\nThis may be a problem with the render driver.\n"
+            "Select a different render driver under Settings / User Interface.");
     }
 }
 

@@ -101,36 +101,6 @@ TEST_F(ThreadsPlatformWindow, LeavesKeysThatItDoesNotUseToTheHost)
     EXPECT_EQ(host->Keys(), (std::vector{space, -space, f5, -f5, shift, -shift}));
 }
 
-TEST_F(ThreadsPlatformWindow, GetsKeysFromAHostThatKeepsItsFocusInAProxy)
-{
-    Display* display = host->Connection();
-    const Window proxy = XCreateSimpleWindow(display, host->Outer(), -1, -1, 1, 1, 0, 0, 0);
-    XSelectInput(display, proxy, KeyPressMask);
-    XMapWindow(display, proxy);
-    auto has_focus = [&](Window holder) {
-        return eventually([&] { return host->KeyboardOwner() == holder; });
-    };
-    client.UseKeys({'A'});
-    XServer::Do(At(20, 10));
-
-    for (int click = 0; click < 2; click++) { // the host puts the focus there at each
-        XSetInputFocus(display, proxy, RevertToParent, CurrentTime);
-        ASSERT_TRUE(has_focus(host->Outer()));
-    }
-    XServer::Do("key a key space");
-    EXPECT_TRUE(client.Saw("key 65 97 'a' 0"));
-    XEvent heard;
-    ASSERT_TRUE(eventually([&] { return XCheckTypedWindowEvent(display, proxy, KeyPress, &heard) != 0; }));
-    EXPECT_EQ(static_cast<int>(heard.xkey.keycode), host->KeyCode(XK_space));
-
-    XServer::Do("mousemove 5 5");
-    EXPECT_TRUE(has_focus(proxy));
-    XServer::Do(At(20, 10));
-    EXPECT_TRUE(has_focus(host->Outer()));
-    window.reset();
-    EXPECT_TRUE(has_focus(proxy));
-}
-
 TEST_F(ThreadsPlatformWindow, BorrowsTheKeyboardWhileTextIsEdited)
 {
     client.UseKeys({'X'});

@@ -5,6 +5,7 @@
 namespace {
 
 constexpr int64_t time_between_looks_us = 50'000;
+constexpr int most_bypasses_in_a_row = 5;
 
 bool is_one_pixel(Display* display, Window window)
 {
@@ -32,6 +33,14 @@ NativeHandle focus_holder(Display* display, int* revert_to)
     return holder;
 }
 
+void move_focus(Display* display, NativeHandle from, NativeHandle to, int revert_to)
+{
+    if (focus_holder(display) != from)
+        return;
+    XSetInputFocus(display, to, revert_to, CurrentTime);
+    XFlush(display);
+}
+
 NativeHandle parent_window(Display* display, NativeHandle window)
 {
     Window root = None, parent = None, *children = nullptr;
@@ -42,43 +51,44 @@ NativeHandle parent_window(Display* display, NativeHandle window)
     return parent == root ? None : parent;
 }
 
-void FocusProxy::NotePointer(bool is_inside)
+void FocusProxy::Follow(bool has_pointer, int64_t now_us)
 {
-    is_inside_ = is_inside;
+    if (!has_pointer)
+        return Restore();
+    if (!host_ || now_us < next_look_us_ || bypasses_in_a_row_ >= most_bypasses_in_a_row)
+        return;
+    next_look_us_ = now_us + time_between_looks_us;
+    bypasses_in_a_row_ = Bypass() ? bypasses_in_a_row_ + 1 : 0;
+}
+
+void FocusProxy::LookAfresh()
+{
+    no_proxy_ = None;
+    bypasses_in_a_row_ = 0;
     next_look_us_ = 0;
 }
 
-void FocusProxy::Follow(int64_t now_us)
-{
-    if (!is_inside_)
-        return Restore();
-    if (host_ && now_us >= next_look_us_) {
-        next_look_us_ = now_us + time_between_looks_us;
-        Bypass();
-    }
-}
-
-void FocusProxy::Bypass()
+// False when no proxy of our host has the focus.
+bool FocusProxy::Bypass()
 {
     const Window holder = focus_holder(display_);
     if (holder == no_proxy_)
-        return;
+        return false;
     const Window around = is_one_pixel(display_, holder) ? parent_window(display_, holder) : None;
     if (!lies_within(display_, host_, around)) {
         no_proxy_ = holder;
-        return;
+        return false;
     }
     proxy_ = holder;
     around_proxy_ = around;
-    XSetInputFocus(display_, around, RevertToParent, CurrentTime);
-    XFlush(display_);
+    move_focus(display_, proxy_, around_proxy_, RevertToParent);
+    return true;
 }
 
 void FocusProxy::Restore()
 {
-    if (proxy_ && focus_holder(display_) == around_proxy_) {
-        XSetInputFocus(display_, proxy_, RevertToParent, CurrentTime);
-        XFlush(display_);
-    }
+    if (proxy_)
+        move_focus(display_, around_proxy_, proxy_, RevertToParent);
     proxy_ = None;
+    LookAfresh(); // the host may move our window into another of its own
 }

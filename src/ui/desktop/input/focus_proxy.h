@@ -7,15 +7,17 @@ struct _XDisplay;
 // X gives a key to the window under the pointer, if that lies inside the one that has the focus. But some
 // toolkits keep the focus in a proxy: a hidden window of one pixel beside ours, from which no key gets to us.
 // So while the pointer is over our window, this moves the focus from the proxy up to the host's window around
-// both. The host stays active, and doesn't notice. Times are those of platform::steady_us().
+// both. The host stays active; one that keeps taking the focus back is left alone. Times are those of
+// platform::steady_us().
 class FocusProxy {
 public:
     FocusProxy(_XDisplay* display, NativeHandle host) : display_(display), host_(host) { }
 
-    void NotePointer(bool is_inside);
-
     // In each frame: no event tells that the host has put the focus into its proxy again.
-    void Follow(int64_t now_us);
+    void Follow(bool has_pointer, int64_t now_us);
+
+    // After a click, at which hosts set their focus anew: what was found out about this one is forgotten.
+    void LookAfresh();
 
     // Puts the focus back into the proxy, unless it has gone elsewhere.
     void Restore();
@@ -24,19 +26,22 @@ public:
     NativeHandle Bypassed() const { return proxy_; }
 
 private:
-    void Bypass();
+    bool Bypass();
 
     _XDisplay* display_;
     NativeHandle host_;
     NativeHandle proxy_ = 0;
     NativeHandle around_proxy_ = 0;
     NativeHandle no_proxy_ = 0; // the last holder of the focus that was found to be none
-    bool is_inside_ = false;
+    int bypasses_in_a_row_ = 0;
     int64_t next_look_us_ = 0;
 };
 
 // Who has the focus now.
 NativeHandle focus_holder(_XDisplay* display, int* revert_to = nullptr);
+
+// Does nothing unless `from` has the focus: the user may have gone to another program.
+void move_focus(_XDisplay* display, NativeHandle from, NativeHandle to, int revert_to);
 
 // 0 for a window that is gone, or lies directly on the screen.
 NativeHandle parent_window(_XDisplay* display, NativeHandle window);

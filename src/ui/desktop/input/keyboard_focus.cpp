@@ -16,6 +16,7 @@ void KeyboardFocus::NoteButton(int64_t now_us)
 {
     button_us_ = now_us;
     is_settled_ &= !is_wanted_;
+    proxy_.LookAfresh();
 }
 
 void KeyboardFocus::NoteFocusEvent(int64_t now_us)
@@ -25,12 +26,12 @@ void KeyboardFocus::NoteFocusEvent(int64_t now_us)
         is_settled_ &= !is_wanted_;
 }
 
-std::optional<FocusChange> KeyboardFocus::Settle(int64_t now_us)
+std::optional<FocusChange> KeyboardFocus::Settle(bool has_pointer, int64_t now_us)
 {
     if (!std::exchange(is_settled_, true))
         is_wanted_ ? Take() : Return();
     if (!is_wanted_)
-        proxy_.Follow(now_us);
+        proxy_.Follow(has_pointer, now_us);
     if (!focus_event_us_)
         return std::nullopt;
 
@@ -67,10 +68,13 @@ NativeHandle KeyboardFocus::KeyListener() const
 
 void KeyboardFocus::Take()
 {
+    if (borrower && borrower != this)
+        borrower->Release();
     int revert_to;
     NativeHandle holder = focus_holder(display_, &revert_to);
     if (holder == window_)
         return;
+    borrower = this;
     holder_before_ = holder;
     revert_before_ = revert_to;
     XSetInputFocus(display_, window_, RevertToParent, CurrentTime);
@@ -79,14 +83,14 @@ void KeyboardFocus::Take()
 
 void KeyboardFocus::Return()
 {
-    if (focus_holder(display_) != window_)
-        return; // the user has gone elsewhere with it
+    if (borrower != this)
+        return; // a keyboard that the host or the window manager gave us stays
+    borrower = nullptr;
     XWindowAttributes attributes;
     bool is_window = holder_before_ != None && holder_before_ != PointerRoot;
     bool is_gone = is_window
         && (!XGetWindowAttributes(display_, holder_before_, &attributes)
             || attributes.map_state != IsViewable);
     NativeHandle fallback = host_ ? host_ : PointerRoot;
-    XSetInputFocus(display_, is_gone ? fallback : holder_before_, revert_before_, CurrentTime);
-    XFlush(display_);
+    move_focus(display_, window_, is_gone ? fallback : holder_before_, revert_before_);
 }

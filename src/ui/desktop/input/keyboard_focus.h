@@ -5,7 +5,8 @@
 #include <optional>
 
 // The keyboard belongs to the host. A window borrows it while text is edited, and gives it back to whoever
-// had it. On the user-interface thread; times are those of platform::steady_us().
+// had it; from another window of ours it goes back to the host first. On the user-interface thread; times are
+// those of platform::steady_us().
 class KeyboardFocus {
 public:
     KeyboardFocus(_XDisplay* display, NativeHandle window, NativeHandle host)
@@ -20,11 +21,10 @@ public:
     // before or after the window hears of the button.
     void NoteButton(int64_t now_us);
     void NoteFocusEvent(int64_t now_us);
-    void NotePointer(bool is_inside) { proxy_.NotePointer(is_inside); }
 
     // Takes or returns the keyboard as wanted. Tells whether the window has it, when that has changed for
     // good. Not while a button is held: when the keyboard changes hands, SDL lets go of the pointer.
-    std::optional<FocusChange> Settle(int64_t now_us);
+    std::optional<FocusChange> Settle(bool has_pointer, int64_t now_us);
 
     // For a window that closes: all is as the host had it.
     void Release();
@@ -35,6 +35,8 @@ public:
 private:
     void Take();
     void Return();
+
+    static inline KeyboardFocus* borrower = nullptr; // the one that has the keyboard to give back
 
     _XDisplay* display_;
     NativeHandle window_;

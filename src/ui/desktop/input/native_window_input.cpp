@@ -36,11 +36,9 @@ void NativeWindow::HandleEvent(const XEvent& event, int64_t now_us)
         return pointer_.Move(point(event.xmotion.x, event.xmotion.y));
     case EnterNotify:
         NotePointerOnScreen(event.xcrossing);
-        keyboard_.NotePointer(true);
         return pointer_.Enter(point(event.xcrossing.x, event.xcrossing.y));
     case LeaveNotify:
         NotePointerOnScreen(event.xcrossing);
-        keyboard_.NotePointer(false);
         return pointer_.Leave(point(event.xcrossing.x, event.xcrossing.y));
     case ButtonPress:
     case ButtonRelease:
@@ -146,7 +144,7 @@ void NativeWindow::SettleKeyboard(int64_t now_us)
 {
     if (!window_ || pointer_.IsHeld())
         return;
-    if (std::optional<FocusChange> change = keyboard_.Settle(now_us))
+    if (std::optional<FocusChange> change = keyboard_.Settle(pointer_.IsInside(), now_us))
         client_.OnFocus(*change);
 }
 

@@ -32,6 +32,7 @@ public:
     // and come back at once when a window manager looks at a click.
     void ReportMove();
 
+    bool IsInside() const { return is_inside_; }
     bool IsHeld() const { return State().buttons != 0; }
     PointerState State() const; // from any thread
 
