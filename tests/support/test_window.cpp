@@ -76,9 +76,11 @@ public:
             return;
         ViewLock& lock = Parts().view_lock;
         is_gathering = true; // a handler may look at the window too
-        lock.Unlock();
-        while (!lock.LockWhenQuiet())
-            Frame();
+        do {
+            lock.Unlock();
+            while (!lock.LockWhenQuiet())
+                Frame();
+        } while (AnswerClipboardQuestion());
         is_gathering = false;
     }
 
@@ -124,7 +126,7 @@ public:
     void SetClipboardText(const PString& text) override { desktop_.clipboard = text.CStr(); }
     void AskForClipboardText(std::function<void(PString)> answer) override
     {
-        answer(PString(desktop_.clipboard));
+        clipboard_answer_ = std::move(answer);
     }
 
     Screen screen;
@@ -136,6 +138,15 @@ public:
     bool has_given_key_back = false;
 
 private:
+    // As late as another program may: when nothing else is left to do. False when nobody has asked.
+    bool AnswerClipboardQuestion()
+    {
+        if (!clipboard_answer_)
+            return false;
+        std::exchange(clipboard_answer_, nullptr)(PString(desktop_.clipboard));
+        return true;
+    }
+
     void RequestFrame() override { }
     void AskForSize(int width, int height) override { desktop_.asked_size = {width, height}; }
     void ShowCursor(CursorKind cursor) override { desktop_.cursor = cursor; }
@@ -172,6 +183,7 @@ private:
 
     TestDesktop& desktop_;
     std::function<void(bool)> file_drag_ended_;
+    std::function<void(PString)> clipboard_answer_;
 };
 
 TestWindow::TestWindow(int width, int height)

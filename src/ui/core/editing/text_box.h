@@ -23,6 +23,7 @@ public:
     void Draw(PBufferWindow& buffer) override;
     void MoveBy(float x, float y) override;
     KeyResult Key(const KeyEvent& key) override;
+    bool IsPasting() const override { return is_pasting_; }
     void Press(PPoint at, int button, int clicks, int modifiers) override;
     void DragTo(PPoint at) override;
     void Wheel(float delta, int modifiers) override;
@@ -70,6 +71,7 @@ private:
     PPoint scroll_;
     std::optional<float> column_; // the offset that Up and Down keep to
 
+    bool is_pasting_ = false;
     bool was_pressed_ = false;
     Dragged dragged_ = Dragged::nothing;
     TextBuffer::Range first_word_; // of a drag by words

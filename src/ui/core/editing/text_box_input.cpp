@@ -136,11 +136,13 @@ bool FloatingTextControl::RunShortcut(int key)
 
 void FloatingTextControl::Paste()
 {
+    is_pasting_ = true;
     window_.AskForClipboardText([window = window_.Handle(), self = std::weak_ptr(self_)](PString text) {
         window.QueueUICall([self, text = std::move(text)] {
             if (self.expired())
                 return;
             FloatingTextControl& box = **self.lock();
+            box.is_pasting_ = false;
             box.buffer_.Insert(text);
             box.column_.reset();
             box.BreakLines();

@@ -21,6 +21,8 @@ void KeyboardInput::NoteFocus(FocusChange change)
 
 void KeyboardInput::DeliverNoted()
 {
+    if (const EditBox* box = parts_.editing.Box(); box && box->IsPasting())
+        return; // the answer brings the next frame
     std::unique_lock guard(noted_mutex_);
     if (noted_.empty())
         return;

@@ -30,6 +30,9 @@ public:
     // Never waits.
     virtual KeyResult Key(const KeyEvent& key) = 0;
 
+    // While it waits for the clipboard's answer, the window holds the next keys back.
+    virtual bool IsPasting() const { return false; }
+
     // A press inside it, then each place of the pointer until the release.
     virtual void Press(PPoint at, int button, int clicks, int modifiers) = 0;
     virtual void DragTo(PPoint at) = 0;

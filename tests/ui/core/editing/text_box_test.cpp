@@ -106,16 +106,33 @@ TEST_F(TextBox, OtherShortcutsAcceptTheEditAndGoOn)
     EXPECT_TRUE(log.starts_with("accepted"));
 }
 
-TEST_F(ThreadsTextBox, APasteThatComesAfterTheEditReachesNoOtherBox)
+TEST_F(ThreadsTextBox, KeysWaitForAPasteBeforeThem)
+{
+    test.desktop.clipboard = "late";
+    Begin("");
+    test.Together([&] {
+        test.Key('V', ctrl);
+        test.Type("-");
+        test.Key('V', ctrl);
+        test.Key(NamedKey::enter);
+    });
+    EXPECT_EQ(log, "accepted late-late;");
+}
+
+TEST_F(ThreadsTextBox, APasteThatComesAfterTheEditReachesNoOtherBoxAndHoldsNoKeyBack)
 {
     test.desktop.clipboard = "late";
     Begin("first");
+    on_change = [this] { // at the Ctrl+V itself
+        if (changes.size() == 1)
+            test.Window().BeginTextEditing("second", {}, one_line, {}, {}, owner);
+    };
     test.Together([&] {
         test.Key('V', ctrl);
-        test.Key(NamedKey::escape);
+        test.Key(NamedKey::end);
+        test.Type("!");
     });
-    Begin("second");
-    EXPECT_EQ(Text(), "second");
+    EXPECT_EQ(Text(), "second!");
 }
 
 TEST_F(ThreadsTextBox, TheChangeCallbackMayDeleteTheOwner)
