@@ -7,6 +7,7 @@
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
 #include "views/chords/chord_track.h"
+#include "views/dark_ground.h"
 #include "views/selectors/chord_selector.h"
 #include "views/tick_axis.h"
 
@@ -120,8 +121,9 @@ bool UIChordBoxQV::HasLostItsChord() const
 void UIChordBoxQV::Draw(PBufferWindow& buffer)
 {
     constexpr uint32_t bottom_shade = 0x40000000;
-    const uint32_t tint = with_alpha(color_for_theme(0xFFFFFFFF, 0xFF000000), index_ % 2 == 0 ? 0x10 : 0x20);
-    const uint32_t color = blend_color(theme_color(UIColor::window_background), tint);
+    const uint32_t ground = theme_color(UIColor::window_background);
+    const uint32_t ink = is_dark_ground(ground) ? 0xFFFFFF : 0x000000;
+    const uint32_t color = blend_color(ground, with_alpha(ink, index_ % 2 == 0 ? 0x10 : 0x20));
     buffer_fill_rect(buffer, FillMode::copy, color, frame);
     buffer_fill_rect(buffer, FillMode::copy, blend_color(color, bottom_shade),
         {frame.left, frame.bottom - 1, frame.right, frame.bottom});

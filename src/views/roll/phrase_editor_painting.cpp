@@ -1,6 +1,7 @@
 #include "framework/color.h"
 #include "ui/paint/shapes.h"
 #include "ui/widgets/widget_helpers.h"
+#include "views/dark_ground.h"
 #include "views/roll/note_places.h"
 #include "views/roll/paint/grid_lines.h"
 #include "views/roll/paint/keyboard_column.h"
@@ -162,7 +163,7 @@ private:
     const double row_height_;
     NotePalette palette_;
     const uint32_t ground_ = theme_color(UIColor::workspace);
-    const uint32_t ink_ = is_dark_workspace(ground_) ? 0xFFFFFF : 0x000000; // for text on the ground
+    const uint32_t ink_ = is_dark_ground(ground_) ? 0xFFFFFF : 0x000000; // for text on the ground
 };
 
 void PhraseEditorElement2::Draw(PBufferWindow& buffer)

@@ -192,3 +192,13 @@ TEST_F(ChordTrack, NeighboursCanBeToldApartInEveryLight)
         EXPECT_GE(std::abs(step), 10) << theme;
     }
 }
+
+TEST_F(ChordTrack, BoxesTurnFromLighterToDarkerWhereTheRollDoes)
+{
+    for (auto [grey, is_lighter] : {std::pair{119u, true}, {120u, false}}) {
+        UIColorManager::Instance().SetValue(UIColor::window_background, 0xFF000000 | grey * 0x010101);
+        test.Window().InvalidateAll();
+        test.Settle();
+        EXPECT_EQ((Pixel(Before(1024)) & 0xFF) > grey, is_lighter) << grey;
+    }
+}

@@ -4,6 +4,7 @@
 #include "phrase/notes/note_event.h"
 #include "phrase/pitch/pitch_resolution.h"
 #include "ui/widgets/widget_helpers.h"
+#include "views/dark_ground.h"
 #include "views/roll/shown_phrase.h"
 #include "views/view_preferences.h"
 
@@ -93,11 +94,6 @@ uint32_t selected_label_color(uint32_t selection)
 
 } // namespace
 
-bool is_dark_workspace(uint32_t ground)
-{
-    return color_brightness(ground) < color_brightness(0xFF787878);
-}
-
 uint32_t shade_note_color(uint32_t color, float intensity)
 {
     return hsv_to_rgb({rgb_to_hsv(color).hue, value_at(view_preferences.saturation, intensity),
@@ -107,7 +103,7 @@ uint32_t shade_note_color(uint32_t color, float intensity)
 NotePalette::NotePalette(
     PhraseEditorType type, const PhraseEditorSwitches& switches, NoteColorMode mode, double row_height)
     : switches_(switches), mode_(mode), shows_working_notes_(shows_working_notes(type)),
-      has_light_ground_(!is_dark_workspace(theme_color(UIColor::workspace))),
+      has_light_ground_(!is_dark_ground(theme_color(UIColor::workspace))),
       outline_alpha_(outline_alpha(row_height)), selection_(theme_color(UIColor::selected_note)),
       label_(theme_color(UIColor::note_label)), selected_label_(selected_label_color(selection_))
 {

@@ -8,9 +8,6 @@
 struct PhraseNoteEvent;
 struct ShownPhrase;
 
-// Whether what lies on a ground of this colour has to be light to be seen.
-bool is_dark_workspace(uint32_t ground);
-
 // Keeps the hue, and takes saturation and brightness from `view_preferences`. The intensity is 0 to 1.
 uint32_t shade_note_color(uint32_t color, float intensity);
 

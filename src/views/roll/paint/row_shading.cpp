@@ -5,8 +5,8 @@
 #include "music/pitch_class.h"
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
+#include "views/dark_ground.h"
 #include "views/roll/paint/keyboard_column.h"
-#include "views/roll/paint/note_colors.h"
 #include "views/roll/pitch_rows.h"
 #include "views/roll/roll_style.h"
 #include "views/tick_axis.h"
@@ -28,8 +28,7 @@ bool has_pitch(const ShadingEntry& entry, int pitch)
 uint32_t chord_color(uint32_t id)
 {
     const uint32_t ground = theme_color(UIColor::workspace);
-    return is_dark_workspace(ground) ? blend_color(ground, with_alpha(theme_color(id), 0x80))
-                                     : theme_color(id);
+    return is_dark_ground(ground) ? blend_color(ground, with_alpha(theme_color(id), 0x80)) : theme_color(id);
 }
 
 struct ChordColors {
