@@ -1,6 +1,6 @@
 #include "tests/ui/widgets/sheet/sheet.h"
 
-#include "tests/ui/paint/canvas.h"
+#include "tests/ui/core/sheet/sheet_canvas.h"
 #include "ui/paint/theme/color_manager.h"
 #include "ui/widgets/widget_helpers.h"
 
@@ -52,13 +52,6 @@ struct RowTitle : UIElement {
     PStyledText text;
 };
 
-struct Picture : UIElement {
-    explicit Picture(const PBufferWindow& source) : UIElement(element_flag::draws), pixels(source) { }
-    void Draw(PBufferWindow& buffer) override { buffer_blit(buffer, pixels, FillMode::copy, frame); }
-
-    PBufferWindow pixels;
-};
-
 int grown(int length, int text_size)
 {
     return length * text_size / small_text;
@@ -72,18 +65,7 @@ void paint_page(const Section& section, const char* theme, int text_size, Canvas
     UIColorManager::Instance().ApplyBuiltInTheme(theme);
     test.Window().SetRootElement(std::make_unique<Page>());
     section.show(test, test.Root());
-    test.Settle();
-    for (int y = 0; y < height; ++y) {
-        for (int x = 0; x < width; ++x)
-            sheet.pixels[static_cast<size_t>((top + y) * sheet.view.width + left + x)] = test.Pixel(x, y);
-    }
-}
-
-void save(const Canvas& sheet, const std::filesystem::path& png)
-{
-    TestWindow whole(sheet.view.width, sheet.view.height);
-    whole.Window().SetRootElement(std::make_unique<Picture>(sheet.view));
-    whole.SavePicture(png);
+    copy_to_sheet(test, sheet, left, top);
 }
 
 void paint_section(const Section& section, SheetThemes themes, const std::filesystem::path& folder)
@@ -99,7 +81,7 @@ void paint_section(const Section& section, SheetThemes themes, const std::filesy
         paint_page(section, theme, large_text, sheet, left, top + section.height);
         ++tile;
     }
-    save(sheet, folder / (section.name + ".png"));
+    save_sheet(sheet, folder / (section.name + ".png"));
 }
 
 // A row for each section, a column for each theme.
@@ -117,7 +99,7 @@ void paint_overview(const std::vector<Section>& chosen, SheetThemes themes, cons
             paint_page(section, theme, small_text, sheet, column++ * column_width, top);
         top += section.height + gap;
     }
-    save(sheet, png);
+    save_sheet(sheet, png);
 }
 
 void paint_to(const std::filesystem::path& target, const std::vector<Section>& chosen, SheetThemes themes)

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "tests/test_window.h"
-#include "tests/ui/paint/canvas.h"
-#include "ui/core/elements/element.h"
+#include "tests/ui/core/sheet/sheet_canvas.h"
 #include "ui/paint/theme/color_manager.h"
 
 #include <cstdio>
@@ -24,25 +22,13 @@ struct Background : UIElement {
     }
 };
 
-struct Picture : UIElement {
-    explicit Picture(const PBufferWindow& source) : UIElement(element_flag::draws), pixels(source) { }
-    void Draw(PBufferWindow& buffer) override { buffer_blit(buffer, pixels, FillMode::copy, frame); }
-
-    PBufferWindow pixels;
-};
-
 inline void paint_scene(const Scene& scene, const char* theme, Canvas& sheet, int theme_top)
 {
     TestWindow test(scene.width, scene.height);
     UIColorManager::Instance().ApplyBuiltInTheme(theme);
     test.Window().SetRootElement(std::make_unique<Background>());
     scene.show(test);
-    test.Settle();
-    for (int y = 0; y < scene.height; ++y) {
-        for (int x = 0; x < scene.width; ++x)
-            sheet.pixels[static_cast<size_t>(
-                (theme_top + scene.top + y) * sheet.view.width + scene.left + x)] = test.Pixel(x, y);
-    }
+    copy_to_sheet(test, sheet, scene.left, theme_top + scene.top);
 }
 
 }
@@ -65,8 +51,6 @@ inline int run_scene_sheet(std::span<const Scene> scenes, int count, char** argu
         scene_sheet::paint_scene(scene, "Dark V5", sheet, 0);
         scene_sheet::paint_scene(scene, "OS Y Light", sheet, height);
     }
-    TestWindow whole(sheet.view.width, sheet.view.height);
-    whole.Window().SetRootElement(std::make_unique<scene_sheet::Picture>(sheet.view));
-    whole.SavePicture(arguments[1]);
+    save_sheet(sheet, arguments[1]);
     return 0;
 }
