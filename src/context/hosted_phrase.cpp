@@ -21,5 +21,6 @@ HostedPhrase::HostedPhrase(PApplication& application, RTSongRendererManager& man
     int32_t uses_host_tempo = 1;
     application.settings.FindInt32("use_host_tempo", uses_host_tempo);
     phrase_->UseHostTempo(uses_host_tempo != 0);
+    changes_.emplace(*phrase_);
     read_relative_sync_once(application.settings);
 }

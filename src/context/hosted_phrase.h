@@ -2,6 +2,7 @@
 
 #include "context/hosted_context.h"
 #include "context/quorvane_context.h"
+#include "context/user_changes.h"
 
 // The QuorvaneContext of one plug-in, with the root of its settings. It follows the host as the application's
 // settings say, so that sound needs no editor.
@@ -16,12 +17,14 @@ public:
     void Serialize(PBuffer& out) override { phrase_->Serialize(out); }
     bool Unserialize(PBuffer& in) override { return phrase_->Unserialize(in) == 0; }
     uint32_t EditCount() const override { return phrase_->State()->edit_count; }
+    bool TakeChanges() override { return changes_->Take(); }
     bool DropFile(const PString& path) override { return phrase_->OnMidiFileDropped(path); }
     void OnHostTransport(bool running) override { phrase_->OnHostTransport(running); }
-    bool SetHostTempo(float tempo) override { return phrase_->SetHostTempo(tempo); }
+    bool SetHostTempo(float tempo) override { return changes_->SetHostTempo(tempo); }
     std::optional<TickRange> LoopRange() const override { return phrase_->LoopRange(); }
 
 private:
     Context root_{nullptr, "app"};
     std::optional<QuorvaneContext> phrase_; // made when the root has its settings
+    std::optional<UserChanges> changes_;
 };

@@ -213,6 +213,10 @@ intptr_t PluginHost::Handle(int32_t code, int32_t index, intptr_t value, void* p
         return is_in_block_;
     case HostCall::resize_editor:
         return on_resize && on_resize(index, static_cast<int>(value));
+    case HostCall::display_changed:
+        if (on_edit)
+            on_edit();
+        return 1;
     case HostCall::get_sample_rate:
         return sample_rate_;
     case HostCall::get_block_size:

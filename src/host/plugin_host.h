@@ -52,6 +52,9 @@ public:
     // The plug-in wants another size for its window. True when it gets it.
     std::function<bool(int width, int height)> on_resize;
 
+    // The plug-in says that the project has changes to save.
+    std::function<void()> on_edit;
+
     // The state, and a file as if it were dropped on the editor
 
     std::vector<uint8_t> SaveState(); // empty when there is none

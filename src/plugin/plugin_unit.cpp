@@ -58,7 +58,7 @@ bool QuorvanePluginUnit::BuildEngine()
 void QuorvanePluginUnit::PublishEngine()
 {
     if (!Engine())
-        known_edit_count_ = engine_->context->EditCount();
+        engine_->context->TakeChanges(); // what it begins with is no edit
     playing_engine_ = engine_.get();
     if (sample_rate_ > 0) // it may be a new one
         engine_->manager.Transport()->sample_rate = sample_rate_.load();
@@ -101,7 +101,7 @@ bool QuorvanePluginUnit::Serialize(PBuffer& state)
             return guard || !held.empty();
         }
     }
-    TakeNewEdits();
+    Engine()->context->TakeChanges();
     Engine()->context->Serialize(state);
     uint32_t edit_count = Engine()->context->EditCount();
     std::lock_guard guard(mutex_);
@@ -125,7 +125,7 @@ void QuorvanePluginUnit::Unserialize(std::span<const uint8_t> state)
         if (!Engine()->context->Unserialize(source))
             return editor_.ShowError(state_error);
         HoldState({});
-        TakeNewEdits();
+        Engine()->context->TakeChanges();
         return;
     }
     HoldState({state.begin(), state.end()});
@@ -171,10 +171,8 @@ bool QuorvanePluginUnit::DropFile(const PString& path)
 
 bool QuorvanePluginUnit::TakeNewEdits()
 {
-    if (!Engine())
-        return false;
-    const uint32_t count = Engine()->context->EditCount();
-    return known_edit_count_.exchange(count) != count;
+    LockGuard guard(building_, 0); // not in the middle of a state that another thread delivers
+    return guard && Engine() && Engine()->context->TakeChanges();
 }
 
 // The editor

@@ -31,7 +31,7 @@ public:
 
     bool DropFile(const PString& path);
 
-    // Whether the phrase has changed since the last call, or since the host last gave or took the state.
+    // Whether the user has changed the state since the last call, or since the host last gave or took it.
     bool TakeNewEdits();
 
     // The editor, on the thread of the host's windows
@@ -68,7 +68,6 @@ private:
     bool is_restored_ = false; // the host has delivered a state
     std::unique_ptr<PluginEngine> engine_;
     std::atomic<PluginEngine*> playing_engine_ = nullptr;
-    std::atomic<uint32_t> known_edit_count_ = 0; // to the host
 
     mutable std::mutex mutex_; // guards all below, for a few instructions
     WindowPlace place_;

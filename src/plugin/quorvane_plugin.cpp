@@ -186,6 +186,14 @@ bool QuorvanePlugin::OpenWindow(NativeHandle parent)
     return true;
 }
 
+// Some hosts never call OnIdle.
+void QuorvanePlugin::CloseWindow()
+{
+    unit_->CloseEditor();
+    if (unit_->TakeNewEdits())
+        TellHostOfEdit();
+}
+
 // The editor may want another size. One that the host refuses is forgotten.
 void QuorvanePlugin::OnIdle()
 {

@@ -20,7 +20,7 @@ protected:
 
     WindowSize GetEditorSize() override { return unit_->GetEditorSize(); }
     bool OpenWindow(NativeHandle parent) override;
-    void CloseWindow() override { unit_->CloseEditor(); }
+    void CloseWindow() override;
     void OnIdle() override;
 
     bool SerializeState(PBuffer& chunk) override;

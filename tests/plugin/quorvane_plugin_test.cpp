@@ -146,36 +146,6 @@ TEST_F(ThreadsQuorvanePlugin, HandsOverMidiThatCameBeforeItSounds)
     EXPECT_TRUE(hears(2064));
 }
 
-TEST_F(ThreadsQuorvanePlugin, TellsTheHostOnceOfEditsThatItHasNotSaved)
-{
-    static InterfaceCall real_host;
-    static int told;
-    const PluginEntry counting = [](InterfaceCall host) {
-        real_host = host;
-        return make_test_plugin([](PluginRecord* plugin, int32_t code, int32_t index, intptr_t value,
-                                    void* pointer, float option) {
-            told += code == HostCall::display_changed;
-            return real_host(plugin, code, index, value, pointer, option);
-        });
-    };
-    const std::unique_ptr<PluginHost> host = PluginHost::Start(counting, 48000, 1000);
-    auto told_when_idle = [&] {
-        told = 0;
-        host->Idle();
-        host->Idle();
-        return told;
-    };
-    for (const char* state : {"note 60", "note 61"}) {
-        host->LoadState(test_chunk(state));
-        EXPECT_EQ(told_when_idle(), 0) << state;
-    }
-    host->DropFile("edit.mid");
-    EXPECT_EQ(told_when_idle(), 1);
-    host->DropFile("edit.mid");
-    host->SaveState();
-    EXPECT_EQ(told_when_idle(), 0);
-}
-
 TEST_F(ThreadsQuorvanePlugin, WaitsForTheRunningBlockWhenItIsClosed)
 {
     static std::atomic<bool> is_in_block, may_go_on;

@@ -101,6 +101,20 @@ TEST_F(ThreadsRealEditor, TakesItsShortcutsAndLeavesTheHostAllOtherKeys)
     EXPECT_EQ(window->KeyboardOwner(), window->Outer());
 }
 
+TEST_F(ThreadsRealEditor, IsNoEditToLookAt)
+{
+    int told = 0;
+    plugin.emplace();
+    plugin->host->on_edit = [&] { told++; };
+    ASSERT_TRUE(plugin->Open(window->Inner()));
+    plugin->host->transport.SetSignature(6, 8);
+    plugin->host->RunBlock(512);
+    EXPECT_TRUE(eventually([&] { return plugin->Phrase().State()->signature == TimeSignature{3, 4}; }));
+    plugin->host->Idle();
+    plugin->host->CloseEditor();
+    EXPECT_EQ(told, 0);
+}
+
 TEST_F(ThreadsRealEditor, HearsANewShortcutWhereverThePointerIs)
 {
     Open();

@@ -37,6 +37,7 @@ public:
         return true;
     }
     uint32_t EditCount() const override { return edit_count_; }
+    bool TakeChanges() override { return is_changed_.exchange(false); }
     bool DropFile(const PString& path) override
     {
         if (!path.View().ends_with(".mid"))
@@ -73,12 +74,14 @@ private:
         renderer_->Publish(std::move(song));
         state_ = state;
         edit_count_++;
+        is_changed_ = true;
     }
 
     std::mutex mutex_;
     std::shared_ptr<RTSongRenderer> renderer_;
     std::string state_;
     std::atomic<uint32_t> edit_count_ = 0;
+    std::atomic<bool> is_changed_ = false;
     std::atomic<float> host_tempo_ = 0;
 };
 

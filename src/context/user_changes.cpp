@@ -1,0 +1,68 @@
+#include "context/user_changes.h"
+
+#include "context/quorvane_context.h"
+#include "song/playback/host_state.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+// The contour is left out: setting it edits the notes, and mere selecting puts it back to 1.
+bool differ_in_record(const ContextOptions& a, const ContextOptions& b)
+{
+    return std::ranges::any_of(option_table(), [&](const OptionRow& row) {
+        return row.IsInRecord() && row.option != Option(&ContextOptions::contour)
+            && get_option(a, row.option) != get_option(b, row.option);
+    });
+}
+
+// A phrase that follows the host keeps its kind of beat, and takes as many as fit into the host's bar.
+bool agrees_with_host(TimeSignature phrase, TimeSignature host)
+{
+    return host.denominator > 0 && phrase.numerator == host.numerator * phrase.denominator / host.denominator;
+}
+
+} // namespace
+
+UserChanges::UserChanges(QuorvaneContext& context)
+    : context_(context), known_tempo_(context.Tempo()), known_(context.State())
+{
+}
+
+bool UserChanges::Take()
+{
+    std::lock_guard guard(mutex_);
+    const std::shared_ptr<const PhraseState> before = std::exchange(known_, context_.State());
+    const bool has_new_tempo = TakeTempo();
+    const bool has_new_signature = TakeSignature(before->signature, known_->signature);
+    return has_new_tempo || has_new_signature || known_->edit_count != before->edit_count
+        || known_->markov != before->markov || differ_in_record(known_->options, before->options);
+}
+
+bool UserChanges::SetHostTempo(float tempo)
+{
+    is_setting_host_tempo_ = true;
+    const bool is_taken = context_.SetHostTempo(tempo);
+    if (is_taken)
+        known_tempo_ = context_.Tempo();
+    is_setting_host_tempo_ = false;
+    return is_taken;
+}
+
+// A tempo of the host's is either being set right now, or has replaced the known one meanwhile.
+bool UserChanges::TakeTempo()
+{
+    float known = known_tempo_;
+    const float tempo = context_.Tempo();
+    return tempo != known && !is_setting_host_tempo_ && known_tempo_.compare_exchange_strong(known, tempo);
+}
+
+// The first change to a signature of the host's is the host's doing. Going back to it later is the user's.
+bool UserChanges::TakeSignature(TimeSignature before, TimeSignature now)
+{
+    const TimeSignature host = host_time_signature;
+    const bool has_just_followed =
+        agrees_with_host(now, host) && std::exchange(followed_signature_, host) != host;
+    return now != before && !has_just_followed;
+}
