@@ -64,6 +64,8 @@ struct Desk {
     double cpu_ms = 0; // of all threads during the last opening: it tells more on a busy machine
     TempFolder folder;
     EnvironmentVariable data_home{"XDG_DATA_HOME", folder.Path()};
+    // A desktop names its message bus. Without a name the process would fork to start one.
+    EnvironmentVariable message_bus{"DBUS_SESSION_BUS_ADDRESS", "unix:path=" + folder.Path() + "/bus"};
     std::optional<HostWindow> window;
 };
 

@@ -4,6 +4,8 @@
 #include "framework/fourcc.h"
 #include "transforms/markov/markov_state.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr uint32_t tag = fourcc("QVne");
@@ -46,14 +48,20 @@ void read_options(PBuffer& source, ContextOptions& options)
 
 // The readers of chunks take zeros for what is cut off. In this copy one more byte stands behind the data, so
 // a reader that went too far is at the end, and one that got all its bytes isn't.
-PBuffer with_spare_byte(const PBuffer& source)
-{
-    PBuffer copy;
-    copy.WriteBytes(source.Bytes());
-    copy.WriteUInt8(0);
-    copy.SetPosition(source.Position());
-    return copy;
-}
+class PaddedCopy {
+public:
+    explicit PaddedCopy(const PBuffer& source) : bytes_(source.Bytes().size() + 1), buffer_(bytes_)
+    {
+        std::ranges::copy(source.Bytes(), bytes_.begin());
+        buffer_.SetPosition(source.Position());
+    }
+
+    PBuffer& Buffer() { return buffer_; }
+
+private:
+    std::vector<uint8_t> bytes_;
+    PBuffer buffer_; // borrows them
+};
 
 bool is_whole(int result, const PBuffer& padded)
 {
@@ -125,7 +133,8 @@ void write_context_record(PBuffer& target, const PhraseState& phrase, const Cont
 
 std::optional<ContextRecord> read_context_record(PBuffer& source)
 {
-    PBuffer padded = with_spare_byte(source);
+    PaddedCopy copy(source);
+    PBuffer& padded = copy.Buffer();
     ContextRecord record;
     if (!read_head(padded, record) || !read_phrase(padded, record) || !read_extras(padded, record))
         return std::nullopt;
@@ -135,7 +144,8 @@ std::optional<ContextRecord> read_context_record(PBuffer& source)
 
 std::optional<BeatTiming> read_groove(PBuffer& source)
 {
-    PBuffer padded = with_spare_byte(source);
+    PaddedCopy copy(source);
+    PBuffer& padded = copy.Buffer();
     BeatTiming groove;
     if (!is_whole(groove.Read(padded), padded) || !groove.GetTimeSignature().IsValid())
         return std::nullopt;

@@ -33,10 +33,11 @@ template <typename Visit> void VoicingSearch::ForEachStep(State state, const Vis
     }
 }
 
-VoicingSearch::Endings VoicingSearch::EndingsOf(State state)
+inline VoicingSearch::Endings VoicingSearch::EndingsOf(State state)
 {
-    size_t row = (state.last + 1) * (task_.count + 1) + state.left;
-    Endings& known = endings_[row * (task_.degrees + 1) + state.missing];
+    // States that differ only in their last tone are asked for one after the other, so they lie side by side.
+    size_t row = state.left * (task_.degrees + 1) + state.missing;
+    Endings& known = endings_[row * (task_.tones.size() + 1) + (state.last + 1)];
     if (known.width < 0)
         known = FindEndings(state);
     return known;

@@ -1,5 +1,7 @@
 #include "music/detection/sounding_notes.h"
 
+#include "framework/nearly_sorted.h"
+
 #include <algorithm>
 
 float SoundingSection::WeightOf(int pitch_classes) const
@@ -27,6 +29,8 @@ FixedArray<int, 12> SoundingSection::LightestFirst(int pitch_classes) const
 int SoundingSection::WithoutPassingNotes(int pitch_classes, float part) const
 {
     float least = part * WeightOf(pitch_classes);
+    if (std::ranges::none_of(heard, [&](int i) { return weights[i] < least; }))
+        return pitch_classes;
     FixedArray<int, 12> sorted = LightestFirst(pitch_classes);
     for (int i = 0; i < sorted.Count() - 3 && weights[sorted[i]] < least; i++)
         pitch_classes &= ~pitch_class_bit(sorted[i]);
@@ -52,7 +56,7 @@ void SoundingNotes::MoveHeldTo(int tick) const
 {
     if (by_end_.empty()) {
         by_end_ = notes_;
-        std::ranges::stable_sort(by_end_, {}, &noteinfo::end);
+        sort_nearly_sorted(by_end_, [](const noteinfo& a, const noteinfo& b) { return a.end < b.end; });
     }
     if (tick < held_.tick)
         held_ = {};

@@ -1,5 +1,6 @@
 #include "phrase/notes/note_list.h"
 
+#include "framework/nearly_sorted.h"
 #include "framework/arithmetic.h"
 #include "framework/buffer.h"
 #include "framework/fourcc.h"
@@ -160,17 +161,13 @@ bool PhraseNoteList::SortByStart()
     struct Place {
         uint64_t key;
         int index;
-        bool operator<(const Place& other) const
-        {
-            return key != other.key ? key < other.key : index < other.index;
-        }
     };
     std::vector<Place> places;
     places.reserve(events.Count());
     events.ForEachIndexed([&](const PhraseNoteEvent& event, int i) {
         places.push_back({sort_key(event), i});
     });
-    std::sort(places.begin(), places.end());
+    sort_nearly_sorted(places, [](const Place& a, const Place& b) { return a.key < b.key; });
 
     TArray<PhraseNoteEvent> sorted;
     sorted.Reserve(events.Count());

@@ -1,5 +1,6 @@
 #include "song/tracks/midi_event_list.h"
 
+#include "framework/nearly_sorted.h"
 #include "music/midi.h"
 #include "phrase/controllers/curve.h"
 
@@ -49,7 +50,7 @@ std::vector<MidiEventList::Event> MidiEventList::Events() const
     std::vector<Added> all = notes_;
     for (const auto& [place, added] : controllers_)
         all.push_back(added);
-    std::ranges::stable_sort(all, [](const Added& a, const Added& b) {
+    sort_nearly_sorted(all, [](const Added& a, const Added& b) {
         return a.event.tick != b.event.tick ? a.event.tick < b.event.tick : a.order < b.order;
     });
     std::vector<Event> events;
