@@ -6,7 +6,8 @@
 
 // Gives what std::stable_sort gives. When most items lie near their places, as the ends of notes do that are
 // in order of their starts, it takes one pass and no memory.
-template <typename T, typename Less = std::less<>> void sort_nearly_sorted(std::vector<T>& items, Less less = {})
+template <typename T, typename Less = std::less<>>
+void sort_nearly_sorted(std::vector<T>& items, Less less = {})
 {
     constexpr std::ptrdiff_t moves_per_item = 12; // beyond that merging is quicker
     constexpr std::ptrdiff_t spare_moves = 1000;

@@ -36,8 +36,13 @@ public:
     {
         PRect& column = Content()->frame;
         column.bottom = column.top + height; // its own layout makes it as much higher as it needs
-        return UIScrollGroup::LayoutChildren(width, height);
+        const bool result = UIScrollGroup::LayoutChildren(width, height);
+        if (on_laid_out)
+            on_laid_out();
+        return result;
     }
+
+    std::function<void()> on_laid_out; // when it is known whether the bar takes room
 };
 
 }
@@ -66,10 +71,13 @@ std::unique_ptr<UIElement> MainPage::BuildMainPanel()
 
     auto page = std::make_unique<UIBackground>(UIColor::window_background, LayoutKind::vertical);
     page->SetName("main page");
-    page->Add<PageScroller>(std::move(column));
+    auto* scroller = page->Add<PageScroller>(std::move(column));
 
+    // The first frame may come before the looper's turn.
+    scroller->on_laid_out = [this] { phrase_view_->Ruler().ZoomToFit(); };
     ShowPhrase(Zoom::at_once);
-    window_.PostCall([this] {
+    window_.PostCall([this, scroller] {
+        scroller->on_laid_out = nullptr;
         context_.SetViews(this);
         ShowPhrase(Zoom::at_once); // the host may have loaded another one meanwhile
     });

@@ -1,9 +1,9 @@
 #include "phrase/notes/note_list.h"
 
-#include "framework/nearly_sorted.h"
 #include "framework/arithmetic.h"
 #include "framework/buffer.h"
 #include "framework/fourcc.h"
+#include "framework/nearly_sorted.h"
 #include "music/ticks.h"
 #include "phrase/notes/note_order.h"
 

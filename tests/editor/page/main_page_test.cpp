@@ -52,6 +52,18 @@ protected:
 
 }
 
+TEST_F(MainPageTest, TheFirstPictureHasTheFinalZoom)
+{
+    Load(2048, notes_text(make_melody()));
+    page.emplace(*context, test.Window(), true);
+    test.Window().SetRootElement(page->BuildMainPanel());
+    test.Root().LayoutAtSize(1000, 600); // a frame that comes before the looper's turn
+    const double first_end = page->PhraseEditor().XAtTick(2048);
+    test.Settle();
+    EXPECT_TRUE(ShowsWholePhrase());
+    EXPECT_EQ(page->PhraseEditor().XAtTick(2048), first_end);
+}
+
 TEST_F(MainPageTest, OpeningAndLookingChangesNothing)
 {
     Load(1500 * 256, "60@0+256 64@383000+256");
