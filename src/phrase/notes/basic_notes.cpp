@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 namespace {
@@ -321,6 +322,7 @@ TArray<NoteList::event_info> NoteList::GroupSimultaneousNotes(
 {
     SortByStart();
     TArray<event_info> groups;
+    groups.Reserve(notes.Count());
     int previous_gap = 0;
     bool previous_has_locked = false;
     for (int first = 0; first < notes.Count();) {
@@ -348,8 +350,9 @@ NoteList::event_info NoteList::GroupFrom(int first, int tolerance) const
         group.max_end = std::max(group.max_end, note.End());
         group.has_locked |= (note.marks & BasicNote::locked) != 0;
         velocities += note.velocity;
-        group.note_indices.Add(end);
     }
+    group.note_indices.Resize(end - first);
+    std::iota(group.note_indices.begin(), group.note_indices.end(), first);
     group.gap = (end < notes.Count() ? notes[end].start : length) - group.first_start;
     group.mean_velocity = velocities / static_cast<float>(end - first);
     group.is_first = first == 0;

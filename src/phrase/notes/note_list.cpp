@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace {
 
@@ -157,7 +158,7 @@ bool PhraseNoteList::SortByStart()
     if (std::is_sorted(events.begin(), events.end(), starts_before))
         return false;
 
-    // Small keys are sorted, then every note moves once. Equal notes keep their order.
+    // Small keys are sorted, then only the notes that are out of place move. Equal notes keep their order.
     struct Place {
         uint64_t key;
         int index;
@@ -169,11 +170,17 @@ bool PhraseNoteList::SortByStart()
     });
     sort_nearly_sorted(places, [](const Place& a, const Place& b) { return a.key < b.key; });
 
-    TArray<PhraseNoteEvent> sorted;
-    sorted.Reserve(events.Count());
-    for (const Place& place : places)
-        sorted.Add(std::move(events[place.index]));
-    events = std::move(sorted);
+    // A note is lifted out, each gap is filled by the note that belongs there, and the last gap takes it
+    // back.
+    for (int first = 0; first < events.Count(); first++) {
+        if (places[first].index == first)
+            continue;
+        PhraseNoteEvent lifted = std::move(events[first]);
+        int gap = first;
+        for (int source; (source = std::exchange(places[gap].index, gap)) != first; gap = source)
+            events[gap] = std::move(events[source]);
+        events[gap] = std::move(lifted);
+    }
     return true;
 }
 
