@@ -138,12 +138,9 @@ public:
     std::vector<uint32_t> Pixels(int width, int height, int x = 0, int y = 0) const
     {
         XImage* image = XGetImage(
-            display_, DefaultRootWindow(display_), left + x, top + y, width, height, AllPlanes, ZPixmap);
-        auto* first = reinterpret_cast<uint32_t*>(image->data); // as the XServer has them
-        uint32_t* end = first + width * height;
-        for (uint32_t* pixel = first; pixel != end; pixel++)
-            *pixel &= 0xffffff;
-        std::vector<uint32_t> pixels(first, end);
+            display_, DefaultRootWindow(display_), left + x, top + y, width, height, 0xffffff, ZPixmap);
+        const auto* first = reinterpret_cast<uint32_t*>(image->data); // the XServer has 32 bits for each
+        std::vector<uint32_t> pixels(first, first + width * height);
         XDestroyImage(image);
         return pixels;
     }

@@ -23,7 +23,7 @@ bool differ_in(Aspect aspect, const PhraseState& one, const PhraseState& other)
     return !std::ranges::equal(one.notes->events, other.notes->events, {}, aspect, aspect);
 }
 
-class ThreadsMusiciansRoad : public testing::Test, public Musician {
+class MusiciansRoad : public testing::Test, public Musician {
 protected:
     std::string Notes() { return notes_text(*Saved()->notes); }
 
@@ -149,6 +149,8 @@ protected:
     TempFolder files_;
 };
 
+using ThreadsMusiciansRoad = MusiciansRoad; // one way from end to end is enough for the thread sanitizer
+
 }
 
 TEST_F(ThreadsMusiciansRoad, FromTheFileManagerToTheReopenedProject)
@@ -176,7 +178,7 @@ TEST_F(ThreadsMusiciansRoad, FromTheFileManagerToTheReopenedProject)
     EXPECT_EQ(play(*host, notes.length), heard);
 }
 
-TEST_F(ThreadsMusiciansRoad, Rhythm)
+TEST_F(MusiciansRoad, Rhythm)
 {
     DropPhrase(make_melody());
     TryButtons({"Algo #4", "Algo #5"});
@@ -193,7 +195,7 @@ TEST_F(ThreadsMusiciansRoad, Rhythm)
     ExpectEveryButtonOfTheTabPressed();
 }
 
-TEST_F(ThreadsMusiciansRoad, TimingAndAccents)
+TEST_F(MusiciansRoad, TimingAndAccents)
 {
     DropPhrase(make_melody());
     Switch("Timing");
@@ -210,7 +212,7 @@ TEST_F(ThreadsMusiciansRoad, TimingAndAccents)
     ExpectEveryButtonOfTheTabPressed();
 }
 
-TEST_F(ThreadsMusiciansRoad, Chords)
+TEST_F(MusiciansRoad, Chords)
 {
     DropPhrase(make_melody());
     Switch("Chords");
@@ -221,7 +223,7 @@ TEST_F(ThreadsMusiciansRoad, Chords)
     ExpectEveryButtonOfTheTabPressed();
 }
 
-TEST_F(ThreadsMusiciansRoad, Shape)
+TEST_F(MusiciansRoad, Shape)
 {
     DropPhrase(make_chord_pattern());
     Switch("Shape");
@@ -235,7 +237,7 @@ TEST_F(ThreadsMusiciansRoad, Shape)
     ExpectEveryButtonOfTheTabPressed();
 }
 
-TEST_F(ThreadsMusiciansRoad, Toolbar)
+TEST_F(MusiciansRoad, Toolbar)
 {
     auto drag_down = [this](const char* name) {
         const PPoint at = Touch(name);
@@ -263,7 +265,7 @@ TEST_F(ThreadsMusiciansRoad, Toolbar)
     ExpectEveryButtonPressed(Find("toolbar"));
 }
 
-TEST_F(ThreadsMusiciansRoad, TopRow)
+TEST_F(MusiciansRoad, TopRow)
 {
     DropPhrase(make_melody());
     TryButtons({"Mirror H"});
