@@ -112,9 +112,12 @@ public:
             {6, &W::DisturbByHost}}; // in percent
         int draw = Below(100);
         for (const auto& [share, step] : steps) {
-            if ((draw -= share) < 0)
-                return (this->*step)();
+            if ((draw -= share) < 0) {
+                (this->*step)();
+                break;
+            }
         }
+        ExpectNoDragBubbleLeft(); // now, since the next press would close it
     }
 
     // Hands off, and all must be in order.
@@ -132,6 +135,11 @@ public:
         test_.Settle();
         ExpectPageShowsTheState();
         ExpectNoGestureLeft();
+
+        host_.LoadProject(random_()); // and no input helps the page to notice it
+        ASSERT_TRUE(host_.Finish());
+        test_.Settle();
+        ExpectPageShowsTheState();
         EXPECT_FALSE(host_.has_load_failed);
         host_.SetPlaying(!OneIn(3));
     }
@@ -254,6 +262,20 @@ private:
         message.AddInt32("sig", 1 + Below(12));
         message.AddInt32("sigdenom", 2 << Below(3));
         rig_.Post(message);
+    }
+
+    // The page's only other bubble tells of a saved phrase.
+    void ExpectNoDragBubbleLeft()
+    {
+        if (test_.IsWaiting() || Tabs().CurrentTab() != EditorRig::main_tab)
+            return;
+        for (LayerId id : window_.Layers()) {
+            const Layer& layer = *window_.GetLayer(id);
+            if (!layer.flags.closes_on_press_inside || layer.group != window_.GetLayerSet())
+                continue;
+            const PString text = find_all<UIString>(*layer.root).at(0)->Text();
+            EXPECT_TRUE(text.Contains("State saved")) << "a bubble stays: " << text.CStr();
+        }
     }
 
     // At rest
