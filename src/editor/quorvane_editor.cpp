@@ -161,7 +161,9 @@ void QuorvaneEditor::WindowOpened(const PString& render_driver)
 void QuorvaneEditor::PlaceWindow()
 {
     const WindowSize size = within_editor_limits(size_of(initial_frame_));
-    window_.ResizeTo(static_cast<float>(size.width), static_cast<float>(size.height));
+    const PRect bounds = window_.GetPixelBounds();
+    if (window_.ResizeTo(static_cast<float>(size.width), static_cast<float>(size.height)))
+        page_->FitAfterResize(bounds);
     window_.MoveTo(initial_frame_.left, initial_frame_.top); // only a window of its own does
 }
 

@@ -1,6 +1,7 @@
 // The editor's settings, its theme, its place, and what it makes of the host's news.
 
 #include "editor/notification.h"
+#include "editor/page/main_page.h"
 #include "editor/window/window_placement.h"
 #include "music/note_names.h"
 #include "song/playback/host_state.h"
@@ -9,6 +10,7 @@
 #include "ui/paint/embedded_file.h"
 #include "ui/paint/theme/color_manager.h"
 #include "ui/widgets/widget_helpers.h"
+#include "views/roll/phrase_editor.h"
 #include "views/view_preferences.h"
 
 #include <gtest/gtest.h>
@@ -397,6 +399,22 @@ TEST_F(Editor, AsksForItsLastSizeUnlessCtrlIsHeld)
     Start({.size = {800, 500}, .modifiers = ModifierKey::ctrl});
     TellRestored(false);
     EXPECT_EQ(test->desktop.asked_size, (WindowSize{1000, 600}));
+}
+
+TEST_F(Editor, FitsThePhraseToItsLastSizeButNotToLaterOnes)
+{
+    auto zoom = [&] { return editor->Page().PhraseEditor().Axis().Zoom(); };
+    Start({.size = {1400, 700}});
+    const double fitted = zoom();
+    test->Close();
+
+    Start();
+    TellRestored(false);
+    EXPECT_LT(zoom(), fitted);
+    test->Resize(1400, 700);
+    EXPECT_EQ(zoom(), fitted);
+    test->Resize(1200, 700);
+    EXPECT_EQ(zoom(), fitted);
 }
 
 TEST_F(Editor, IsResizedByItsCornerOnEveryTab)
