@@ -176,8 +176,13 @@ void NewRhythm::LayNotesOnto(const NoteList& rhythm, AppliedLengths lengths)
     for (int i = 0; i < std::min(events_.Count(), rhythm.notes.Count()); i++)
         gather_late_notes(plain_notes_, events_[i]);
     NoteList moved = plain_notes_.ApplyRhythm(rhythm, lengths);
+
+    // The last event has no next one to be measured against. Scaled, it would wither with every new rhythm.
+    const bool is_scaled = lengths == AppliedLengths::proportional;
+    const int last_start = events_[events_.Count() - 1].first_start;
     for (BasicNote& note : moved.notes) {
-        if (note.marks & BasicNote::locked)
+        const bool is_last = notes_.events[note.index].start >= last_start;
+        if ((note.marks & BasicNote::locked) || (is_scaled && is_last))
             note.length = notes_.events[note.index].length;
     }
     notes_.SetTimes(moved);

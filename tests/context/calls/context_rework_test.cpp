@@ -83,6 +83,16 @@ TEST_F(Rework, ARhythmRepeatsAfterSoManyBarsOfTheSignature)
         EXPECT_EQ(Starts()[i + 4], Starts()[i] + 768);
 }
 
+TEST_F(Rework, TheLastNoteOutlastsOneRhythmAfterAnother)
+{
+    using enum RhythmKind;
+    Load(4096, "60@0+512 62@512+512 64@1024+1024 65@2048+256 67@3072+256");
+    for (RhythmKind kind : {euclidean, polyrhythm, subdivision, generic, probabilistic, euclidean}) {
+        context->RegenerateRhythm(kind);
+        EXPECT_EQ(Each(&PhraseNoteEvent::length).back(), 256) << Notes();
+    }
+}
+
 TEST_F(Rework, ARhythmsOptionsReplayItAndAClickDrawsAnew)
 {
     using enum RhythmKind;
