@@ -58,7 +58,10 @@ Playback QuorvaneContext::GetPlayback() const
 void QuorvaneContext::TogglePreview()
 {
     Call call(*this);
-    if (GetPlayback().source == Playback::Source::preview)
+    const Playback::Source source = GetPlayback().source;
+    if (source == Playback::Source::host)
+        return; // the phrase would sound twice, out of step
+    if (source == Playback::Source::preview)
         playback_->StopPreview();
     else if (!playback_->StartPreview(*state_.notes, tempo_))
         ShowNotice(ContextViews::Notice::error, "Melody Preview Instrument not found!");

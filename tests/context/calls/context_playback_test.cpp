@@ -82,6 +82,8 @@ TEST_F(Hearing, ThePreviewFollowsTheLoopUntilItIsStopped)
     context->TogglePreview();
     context->OnHostTransport(true);
     EXPECT_EQ(Where().first, Playback::Source::host);
+    context->TogglePreview(); // none begins while the host plays
+    EXPECT_EQ(Where().first, Playback::Source::host);
     EXPECT_EQ(Hear(96000), "");
 }
 
