@@ -14,7 +14,7 @@ using Notice = ContextViews::Notice;
 
 PString describe_unvoiced(const std::vector<TickRange>& chords)
 {
-    constexpr int most_lines = 16; // that a bubble can show
+    constexpr int most_lines = 8; // more are not read before the bubble fades
 
     PString text;
     for (TickRange chord : chords | std::views::take(most_lines)) {

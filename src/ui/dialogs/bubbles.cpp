@@ -58,6 +58,19 @@ PPoint place(UIBubbleLayer& bubble, PPoint tip, const UIWindowBase& window)
     return corner_for_pointing(bubble, tip, window.GetPixelBounds());
 }
 
+// Wraps the panel's words, and sizes it to them.
+void fit_message(UIElement& panel, const PRect& room)
+{
+    constexpr float distance_to_window = 8;
+    for (UIElement* child : panel.Children()) {
+        if (auto* words = dynamic_cast<UIString*>(child)) {
+            const float margins = panel.padding.Horizontal() + 2 * words->offset.x;
+            keep_within_width(*words, room.Width() - margins - 2 * distance_to_window);
+        }
+    }
+    fit_to_content(panel, room);
+}
+
 void fade_away(UIWindowBase& window, LayerId layer, float alpha, int64_t start_us, int64_t duration_us)
 {
     window.AddLayerAnimation(layer,
@@ -111,11 +124,17 @@ void set_message_text(UIWindowBase& window, LayerId id, const PString& text)
 LayerId show_message_bubble(
     UIWindowBase& window, const PString& text, const MessageLook& look, LayerId replaced)
 {
+    constexpr float size_step = 2;
     PFontEngine& fonts = PFontEngine::Instance();
-    std::unique_ptr<UIElement> panel = make_message_panel(look);
-    panel->Add<UIString>(text, fonts.GetFont(fonts.ScaledFontSize(1) + 16, "systemmedium", PFont::medium),
-        look.text_color, TextHeight::tight);
-    return show_message_panel(window, std::move(panel), replaced);
+    const PRect room = room_for_bubbles(window);
+    for (float size = fonts.ScaledFontSize(1) + 16;; size -= size_step) {
+        std::unique_ptr<UIElement> panel = make_message_panel(look);
+        panel->Add<UIString>(
+            text, fonts.GetFont(size, "systemmedium", PFont::medium), look.text_color, TextHeight::tight);
+        fit_message(*panel, room);
+        if (panel->frame.Height() <= room.Height() / 2 || size - size_step < fonts.ScaledFontSize(0.7f))
+            return show_message_panel(window, std::move(panel), replaced);
+    }
 }
 
 std::unique_ptr<UIElement> make_message_panel(const MessageLook& look)
@@ -132,21 +151,16 @@ std::unique_ptr<UIElement> make_message_panel(const MessageLook& look)
 
 LayerId show_message_panel(UIWindowBase& window, std::unique_ptr<UIElement> panel, LayerId replaced)
 {
-    constexpr float distance_to_window = 8;
     constexpr float opacity = 0.8f;
     constexpr int64_t fade_in_us = 300'000;
     constexpr int64_t fade_out_us = 500'000;
 
-    const PRect room = room_for_bubbles(window);
+    fit_message(*panel, room_for_bubbles(window));
     int64_t characters = 0;
     for (UIElement* child : panel->Children()) {
-        if (auto* words = dynamic_cast<UIString*>(child)) {
-            const float margins = panel->padding.Horizontal() + 2 * words->offset.x;
-            keep_within_width(*words, room.Width() - margins - 2 * distance_to_window);
+        if (auto* words = dynamic_cast<UIString*>(child))
             characters += count_characters(words->Text());
-        }
     }
-    fit_to_content(*panel, room);
     const int64_t display_us = characters <= 100 ? 3'000'000 : 6'000'000;
 
     const Layer* old = window.GetLayer(replaced);

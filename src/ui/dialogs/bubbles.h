@@ -42,7 +42,8 @@ constexpr MessageLook hint = {.fill = 0xFF0070D3};
 }
 
 // Large words in the middle of the window, which fade in, stay for some seconds and fade out. The pointer
-// goes through them. They take the place of the `replaced` ones without fading in again.
+// goes through them. They take the place of the `replaced` ones without fading in again. A long text gets
+// smaller letters, so as to leave half of the window's height in sight.
 LayerId show_message_bubble(
     UIWindowBase& window, const PString& text, const MessageLook& look, LayerId replaced = LayerId::none);
 

@@ -167,6 +167,20 @@ TEST_F(Bubbles, ABubbleKeepsPointingWhenItsTextChanges)
     }
 }
 
+TEST_F(Bubbles, ALongMessageGetsSmallerLettersAndIsShownWhole)
+{
+    show_message_bubble(window, "One line", message_look::error);
+    const float large_line = All<UIString>()[0]->frame.Height();
+
+    const int line_count = static_cast<int>(window.GetPixelBounds().Height() / large_line) + 1;
+    PString text;
+    for (int line = 0; line < line_count; line++)
+        text += "One of more lines than the window has room for\n";
+    show_message_bubble(window, text, message_look::error);
+    EXPECT_LE(TopRoot().frame.Height(), window.GetPixelBounds().Height() / 2);
+    EXPECT_LT(TopRoot().ChildAt(0)->frame.bottom, TopRoot().frame.bottom);
+}
+
 TEST_F(Bubbles, TicksAndMessagesStayLongEnoughToBeRead)
 {
     auto letters = [](int count) {
