@@ -195,6 +195,8 @@ TEST_F(RollPainting, LowRowsStillTellTheOctaveTheScaleAndTheLocks)
         return std::ranges::count(margin, theme_color(UIColor::workspace)) < std::ssize(margin);
     };
 
+    editor->ComputeRowHeight(2);
+    EXPECT_TRUE(has_name_beside(60));
     for (int height = 3; height <= 8; height++) {
         EXPECT_TRUE(changes_something(height, show_degrees)) << height;
         EXPECT_TRUE(changes_something(height, lock)) << height;

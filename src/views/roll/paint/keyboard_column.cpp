@@ -21,6 +21,7 @@ constexpr uint32_t degree_box = 0xFF84C1FF;
 constexpr uint32_t degree_text = 0xFF000000;
 
 constexpr double rows_per_key_length = 6;
+constexpr double least_height_for_octaves = 1.5; // below it their names would touch
 constexpr double least_height_for_lines = 3;
 constexpr double least_height_for_black_names = 8;
 constexpr double least_height_for_air = 11; // around a degree's box
@@ -85,7 +86,7 @@ void KeyboardColumn::Draw(PBufferWindow& buffer) const
     const PitchRange pitches = rows.Between(buffer.clip.top, buffer.clip.bottom);
     for (int pitch = pitches.lowest; pitch <= pitches.highest; pitch++)
         DrawKey(buffer, pitch);
-    if (rows.Height() >= least_height_for_lines && !fonts.Bold(FontHeight()))
+    if (rows.Height() >= least_height_for_octaves && !fonts.Bold(FontHeight()))
         DrawOctaves(buffer);
 }
 
