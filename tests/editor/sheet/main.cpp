@@ -69,6 +69,19 @@ void store_look(const Request& request, PMessage& settings)
     store_theme(settings);
 }
 
+// Scrolls the page down until the control is in the window.
+PPoint reach(TestWindow& test, const std::string& control)
+{
+    constexpr int most_notches = 100;
+    const PRect bounds = test.Window().GetPixelBounds();
+    const UIElement& element = find_shown(test.Window(), control);
+    for (int notch = 0; notch < most_notches && middle_of(element.frame).y > bounds.bottom - 10; notch++) {
+        test.Wheel({4, bounds.bottom / 2}, -1);
+        test.Advance(second_us);
+    }
+    return middle_of(element.frame);
+}
+
 void paint(const Request& request, const char* song, const char* png)
 {
     const std::string& size = request.settings.at("size");
@@ -80,7 +93,7 @@ void paint(const Request& request, const char* song, const char* png)
     rig.phrase.context->OnMidiFileDropped(song);
     test.Advance(2 * second_us); // the zoom glides
     for (const auto& [action, control] : request.steps) {
-        action(test, middle_of(find_shown(test.Window(), control).frame));
+        action(test, reach(test, control));
         test.Advance(second_us / 2);
     }
     test.SavePicture(png);
