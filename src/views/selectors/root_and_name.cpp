@@ -2,6 +2,7 @@
 
 #include "ui/core/input/cursors.h"
 #include "ui/paint/pixel_buffer.h"
+#include "ui/widgets/texts/text_placing.h"
 #include "ui/widgets/widget_helpers.h"
 
 #include <optional>
@@ -107,7 +108,7 @@ void UIRootAndName::Draw(PBufferWindow& buffer)
     auto draw = [&](PStyledText& text, Label label, const PRect& area) {
         const bool is_lit = hovered_ == label && IsEnabled();
         text.SetColor(widget_color(*this, is_lit ? UIColor::selection_active : UIColor::button_text));
-        text.Draw(buffer, area.left, area.top);
+        text.Draw(buffer, area.left, area.top + top_on_baseline(text));
     };
     draw(root_, Label::root, RootArea());
     if (const float room = NameArea().Width(); room >= name_width_) {

@@ -33,9 +33,10 @@ std::optional<int16_t> note_selector_parse(const PString& text)
     return static_cast<int16_t>(std::clamp<float>(*number, Limits::min(), Limits::max()));
 }
 
-std::unique_ptr<UIValueSelector<int16_t>> make_note_selector(int16_t lowest, int16_t highest, int16_t note)
+std::unique_ptr<UIValueSelector<int16_t>> make_note_selector(
+    int16_t lowest, int16_t highest, int16_t note, SelectorFlags flags)
 {
-    auto selector = std::make_unique<UIValueSelector<int16_t>>(selector_flag::text_mode);
+    auto selector = std::make_unique<UIValueSelector<int16_t>>(selector_flag::text_mode | flags);
     selector->SetRange(lowest, highest, 1, 1, "");
     selector->SetFormatter(note_selector_format, note_selector_parse);
     selector->SetValue(note);

@@ -15,4 +15,5 @@ PString note_selector_format(int16_t note);
 std::optional<int16_t> note_selector_parse(const PString& text);
 
 // Such a field, as plain text that is dragged, wheeled and typed into.
-std::unique_ptr<UIValueSelector<int16_t>> make_note_selector(int16_t lowest, int16_t highest, int16_t note);
+std::unique_ptr<UIValueSelector<int16_t>> make_note_selector(
+    int16_t lowest, int16_t highest, int16_t note, SelectorFlags flags = 0);

@@ -90,10 +90,11 @@ template <typename T> Control make_choice(T* variable, const UIspec& spec, const
 
 // Notes
 
-std::unique_ptr<UIValueSelector<int16_t>> make_note_field(int16_t note, const UIspec& spec)
+std::unique_ptr<UIValueSelector<int16_t>> make_note_field(
+    int16_t note, const UIspec& spec, SelectorFlags flags = 0)
 {
     auto field = make_note_selector(
-        read_cell<int16_t>(spec.minimum, spec), read_cell<int16_t>(spec.maximum, spec), note);
+        read_cell<int16_t>(spec.minimum, spec), read_cell<int16_t>(spec.maximum, spec), note, flags);
     field->SetText(PString(spec.help_text));
     return field;
 }
@@ -109,7 +110,7 @@ Control make_note(int16_t* variable, const UIspec& spec, const SpecCallback& cal
 Control make_note_range(int16_t* lowest, int16_t* highest, const UIspec& spec, const SpecCallback& callback)
 {
     using Field = UIValueSelector<int16_t>;
-    std::unique_ptr<Field> low = make_note_field(*lowest, spec);
+    std::unique_ptr<Field> low = make_note_field(*lowest, spec, selector_flag::right_aligned); // at the dash
     std::unique_ptr<Field> high = make_note_field(*highest, spec);
     const int gap = read_cell<int16_t>(spec.step, spec);
 

@@ -1,6 +1,7 @@
 #include "ui/controls/fields/field_text.h"
 
 #include "ui/core/input/cursors.h"
+#include "ui/widgets/texts/text_placing.h"
 #include "ui/widgets/widget_helpers.h"
 
 #include <utility>
@@ -45,7 +46,7 @@ void FieldText::Draw(PBufferWindow& buffer, PPoint top_left, Look look)
     constexpr uint32_t disabled_alpha = 0x80;
     const uint32_t color = theme_color(is_hovered_ ? UIColor::selection_active : UIColor::button_text);
     text_.SetColor(look == Look::disabled ? with_alpha(color, disabled_alpha) : color);
-    text_.Draw(buffer, top_left.x, top_left.y);
+    text_.Draw(buffer, top_left.x, top_left.y + (font_ == Font::row ? top_on_baseline(text_) : 0));
 }
 
 void FieldText::RefreshMetrics()

@@ -175,7 +175,8 @@ void ValueSelector::Draw(PBufferWindow& buffer)
         return UIButton::Draw(buffer);
     const bool is_centred = HasOption(system_font) && HasOption(row_height);
     const float offset = is_centred ? PFontEngine::Instance().GetCentringOffset(&LabelFont()) : 0;
-    text_.Draw(buffer, {frame.left, frame.top + offset},
+    const float left = HasOption(selector_flag::right_aligned) ? frame.right - text_.Width() : frame.left;
+    text_.Draw(buffer, {left, frame.top + offset},
         IsEnabled() ? FieldText::Look::normal : FieldText::Look::disabled);
 }
 

@@ -19,6 +19,7 @@ constexpr SelectorFlags no_range_drag = 0x10;
 constexpr SelectorFlags text_mode = 0x40;
 constexpr SelectorFlags system_font = 0x80; // in place of the row font, and only as high as the text
 constexpr SelectorFlags row_height = 0x200; // with `system_font`: as high as a row, and centred in it
+constexpr SelectorFlags right_aligned = 0x400; // in the room of the widest caption
 
 constexpr SelectorFlags plural_unit = 0x100; // an "s" follows the unit, except for 1
 

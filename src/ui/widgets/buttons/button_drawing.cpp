@@ -4,6 +4,7 @@
 #include "ui/widgets/buttons/button.h"
 #include "ui/widgets/buttons/button_metrics.h"
 #include "ui/widgets/control_frame.h"
+#include "ui/widgets/texts/text_placing.h"
 #include "ui/widgets/widget_helpers.h"
 
 #include <algorithm>
@@ -250,7 +251,7 @@ private:
     // What is too high keeps its first line in sight.
     static float TopIn(const PRect& room, float height)
     {
-        return room.top + std::max(centred_in(room.Height(), height), -2.0f);
+        return room.top + std::max(top_in_middle(room.Height(), height), -2.0f);
     }
 
     // A centred label moves aside for what is reserved before it gets shortened.

@@ -3,6 +3,7 @@
 #include "ui/core/window/window.h"
 #include "ui/paint/shapes.h"
 #include "ui/widgets/panels/panel_marks.h"
+#include "ui/widgets/texts/text_placing.h"
 #include "ui/widgets/widget_helpers.h"
 
 #include <utility>
@@ -70,7 +71,7 @@ void UIDropTarget::DrawCaption(PBufferWindow& buffer, const PRect& inside)
     const auto width = static_cast<float>(caption_.GetSize().width);
     const auto height = static_cast<float>(caption_.GetSize().height);
     const float left = inside.left + std::max(centred_in(inside.Width(), width), 0.f);
-    const float top = inside.top + std::max(centred_in(inside.Height(), height), -2.f);
+    const float top = inside.top + std::max(top_in_middle(inside.Height(), height), -2.f);
 
     const PClipGuard clip(buffer, inside);
     buffer_fill_rect(buffer, FillMode::copy, theme_color(background_color),

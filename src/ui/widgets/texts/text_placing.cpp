@@ -9,6 +9,18 @@ float text_top(const PStyledText& text, TextHeight height)
     return height == TextHeight::row ? PFontEngine::Instance().GetCentringOffset(text.Font().get()) : 0;
 }
 
+float top_on_baseline(const PStyledText& text)
+{
+    PFontEngine& fonts = PFontEngine::Instance();
+    return fonts.GetCentringOffset()
+        + static_cast<float>(fonts.GetSystemFont()->ascent - text.Font()->ascent);
+}
+
+float top_in_middle(float box_height, float text_height)
+{
+    return std::floor((box_height - text_height + 1) / 2);
+}
+
 PPoint text_extent(PStyledText& text, TextHeight height)
 {
     const PTextSize size = text.GetSize();

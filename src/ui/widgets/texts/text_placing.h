@@ -7,6 +7,13 @@
 // How far below the element's top its text begins.
 float text_top(const PStyledText& text, TextHeight height);
 
+// How far below the top of a row a text begins that stands on the line of the row's labels, whatever its
+// font.
+float top_on_baseline(const PStyledText& text);
+
+// The same for a text in the middle of a box. In a box as high as a row, the system font is on that line too.
+float top_in_middle(float box_height, float text_height);
+
 // The width and the height that the element needs.
 PPoint text_extent(PStyledText& text, TextHeight height);
 

@@ -1,5 +1,6 @@
 // What holds for every field alike.
 
+#include "framework/color.h"
 #include "tests/ui/controls/fields/field_test.h"
 #include "ui/controls/fields/compact_choice.h"
 #include "ui/controls/fields/number_field.h"
@@ -7,6 +8,8 @@
 #include "ui/controls/fields/tempo_field.h"
 #include "ui/controls/fields/value_selector.h"
 #include "ui/core/window/edit_box.h"
+#include "ui/widgets/panels/background.h"
+#include "ui/widgets/texts/string.h"
 #include "ui/widgets/widget_helpers.h"
 
 namespace {
@@ -101,6 +104,27 @@ private:
             selector, [&](int value) { selector.SetValue(value); }, [&] { return selector.GetValue(); });
     }
 };
+
+TEST_F(AllFields, StandOnTheLineOfALabel)
+{
+    // The lowest row of pixels that has ink
+    auto baseline_of = [&](const UIElement& element) {
+        test.Settle();
+        const std::vector<uint32_t> pixels = test.Pixels(element.frame);
+        auto is_ink = [&](uint32_t pixel) { return contrast(pixel, pixels.front()) > 3; };
+        const auto last = std::find_if(pixels.rbegin(), pixels.rend(), is_ink);
+        return element.frame.top + (pixels.rend() - last - 1) / static_cast<int>(element.frame.Width());
+    };
+    PFontEngine::Instance().SetTextSize(4, 1); // 16: their larger font must begin below the row's top
+    test.Window().SetRootElement(
+        std::make_unique<UIBackground>(UIColor::window_background, LayoutKind::horizontal));
+    for (Kind kind : {Kind::choice, Kind::tempo, Kind::number, Kind::text_selector}) {
+        const Field field = Make(kind);
+        field.set(3); // no letter reaches below the line
+        const UIElement& label = *test.Root().Add<UIString>("12", TextHeight::row);
+        EXPECT_EQ(baseline_of(*field.element), baseline_of(label)) << static_cast<int>(kind);
+    }
+}
 
 TEST_F(AllFields, NonsenseAndEscapeChangeNothingAndCallNobody)
 {
