@@ -56,6 +56,11 @@ bool QuorvaneEditor::HandleKey(const PMessage& message)
 
 bool QuorvaneEditor::RunAction(const action_info& action)
 {
+    // No preview begins while the host plays. The key goes to the host then, where the space bar stops it.
+    const bool is_preview = action.action_id == fourcc("ME>>") || action.action_id == fourcc("ME2>");
+    if (is_preview && phrase_.GetPlayback().source == Playback::Source::host)
+        return false;
+
     PMessage command(action.action_id);
     command.AddInt32("modifiers", action.modifiers);
     if (action.focus_id == KeyboardFocusHandler::main_group)

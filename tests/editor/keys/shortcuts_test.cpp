@@ -114,6 +114,15 @@ TEST_F(Shortcuts, GiveAnUnassignedKeyBackToTheHost)
     EXPECT_FALSE(test->Key(NamedKey::space));
 }
 
+TEST_F(Shortcuts, LeaveTheSpaceBarToAHostThatPlays)
+{
+    phrase.context->OnHostTransport(true);
+    EXPECT_FALSE(test->Key(NamedKey::space));
+    EXPECT_TRUE(test->Key('L'));
+    phrase.context->OnHostTransport(false);
+    EXPECT_TRUE(test->Key(NamedKey::space));
+}
+
 TEST_F(Shortcuts, KeepThePromptWithinReachInAWindowThatShrinks)
 {
     Click(ControlOf("Undo"));
