@@ -36,7 +36,24 @@ void show_transform_menu(TestWindow& test, UIElement& page)
     click_into(test, static_cast<UIButton*>(row.ChildAt(1))->ContentBox());
 }
 
+void show_source_menu(TestWindow& test, UIElement& page)
+{
+    const UIColorControl& row = add_color(page, UIColor::scrollbar_knob);
+    test.Settle();
+    click_into(test, static_cast<UIButton*>(row.ChildAt(0))->ContentBox());
+}
+
+void show_hovered(TestWindow& test, UIElement& page)
+{
+    const UIColorControl& row = add_color(page, UIColor::slider_background);
+    test.Settle();
+    const PRect field = static_cast<UIButton*>(row.ChildAt(0))->ContentBox();
+    test.Move({field.left + 5, field.top + 5});
+}
+
 const SheetSection colors("colors", 570, 200, show_colors);
 const SheetSection transform_menu("color_menu", 520, 200, show_transform_menu);
+const SheetSection source_menu("color_sources", 520, 200, show_source_menu);
+const SheetSection hovered("color_hovered", 570, 40, show_hovered);
 
 }
