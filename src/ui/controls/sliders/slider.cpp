@@ -11,7 +11,7 @@ PString in_upper_case(std::string_view text)
 {
     PString upper;
     for (const char letter : text)
-        upper.AppendChar(letter >= 'a' && letter <= 'z' ? static_cast<char>(letter - 'a' + 'A') : letter);
+        upper.AppendChar(fold_case(letter));
     return upper;
 }
 
