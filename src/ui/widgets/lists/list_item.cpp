@@ -2,6 +2,7 @@
 
 #include "ui/paint/shapes.h"
 #include "ui/widgets/lists/list.h"
+#include "ui/widgets/panels/panel_marks.h"
 #include "ui/widgets/widget_helpers.h"
 
 #include <algorithm>
@@ -114,14 +115,10 @@ void UIListItem::DrawDecorations(PBufferWindow& buffer, const PRect& row)
 void UIListItem::DrawDropHighlight(PBufferWindow& buffer)
 {
     constexpr uint32_t stripe_color = 0xC000AA00;
-    constexpr float largest_small_text = 22;
     if (!list_ || list_->ItemAt(list_->DropTargetIndex()) != this)
         return;
-    const bool is_text_large = PFontEngine::Instance().ScaledFontSize(1) > largest_small_text;
     const float left = frame.left + static_cast<float>(level_) * list_->indentation;
-    buffer_fill_hatched(buffer, FillMode::blend, stripe_color,
-        is_text_large ? Hatching::wide : Hatching::narrow,
-        {left, frame.top - 1, frame.right - 1, frame.bottom + 1});
+    draw_stripes(buffer, stripe_color, {left, frame.top - 1, frame.right - 1, frame.bottom + 1});
 }
 
 void UIListItem::MouseDown(const MouseEvent& event)
