@@ -46,7 +46,6 @@ void place(UIElement& element, const PRect& rect)
     element.ResizeTo(std::max(rect.Width(), 0.0f), std::max(rect.Height(), 0.0f), Redraw::no);
 }
 
-// Or the wheel would die whenever a button slides under the pointer. Who uses the wheel keeps it anyway.
 } // namespace
 
 UIScrollGroup::UIScrollGroup(ScrollGroupFlags flags, std::string_view name, HorizontalBar horizontal,
@@ -181,6 +180,8 @@ void UIScrollGroup::PlaceMovingContent(const PRect& viewport)
     const PPoint offset = content.MakeScrollInfo().offset;
     if (Has(scroll_group_flag::content_fills_width) && horizontal_ == HorizontalBar::none)
         ResizeContent(viewport.Width(), content.frame.Height());
+
+    // Or the wheel would die whenever a button slides under the pointer.
     if (Has(scroll_group_flag::takes_wheel))
         pass_wheel_upwards(content);
 
