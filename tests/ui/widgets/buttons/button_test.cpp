@@ -1,3 +1,4 @@
+#include "tests/points.h"
 #include "tests/test_window.h"
 #include "tests/ui/paint/canvas.h"
 #include "tests/ui/widgets/random_input.h"
@@ -14,11 +15,6 @@ namespace {
 using namespace button_behaviour;
 
 constexpr PPoint outside = {500, 300};
-
-PPoint middle_of(const UIElement& element)
-{
-    return {element.frame.left + element.frame.Width() / 2, element.frame.top + element.frame.Height() / 2};
-}
 
 struct Inbox : MessageTarget {
     void HandleMessage(PMessage* message) override { all.push_back(*message); }
@@ -97,7 +93,7 @@ TEST_F(Button, FollowsThePointerAsItsBehaviourSays)
         button.BindValue(&variable);
         std::string seen;
         for (char step : steps) {
-            Perform(step, middle_of(button));
+            Perform(step, middle_of(button.frame));
             seen += std::to_string(button.GetValue()) + (std::exchange(was_reported, false) ? "!" : "");
             EXPECT_EQ(variable, button.GetValue());
         }
@@ -111,8 +107,8 @@ TEST_F(Button, GoesDarkAfterAClickThatArrivesWhenThePointerHasLeft)
 {
     UIButton& button = Add("Play");
     button.behaviour = lights_on_hover;
-    button.MouseDown({middle_of(button), pointer_left, 1, 0});
-    button.MouseUp(middle_of(button));
+    button.MouseDown({middle_of(button.frame), pointer_left, 1, 0});
+    button.MouseUp(middle_of(button.frame));
     EXPECT_EQ(button.GetValue(), 0);
 }
 
@@ -120,8 +116,8 @@ TEST_F(Button, PostsItsMessageOnlyWhenNobodyElseTakesTheClick)
 {
     UIButton& button = Add("Loop", fourcc("loop"));
     button.behaviour = toggles;
-    test.Click(middle_of(button));
-    test.Click(middle_of(button), pointer_right, ModifierKey::shift);
+    test.Click(middle_of(button.frame));
+    test.Click(middle_of(button.frame), pointer_right, ModifierKey::shift);
     ASSERT_EQ(inbox.all.size(), 2u);
     EXPECT_EQ(inbox.all[0].GetInt32("state"), 1);
     const PMessage& last = inbox.all[1];
@@ -134,12 +130,12 @@ TEST_F(Button, PostsItsMessageOnlyWhenNobodyElseTakesTheClick)
     EXPECT_FALSE(button.message->HasTarget());
 
     button.plain_handler = [](UIButton&, const MouseEvent& press) { return press.button == pointer_left; };
-    test.Click(middle_of(button));
+    test.Click(middle_of(button.frame));
     EXPECT_EQ(inbox.all.size(), 2u);
-    test.Click(middle_of(button), pointer_right);
+    test.Click(middle_of(button.frame), pointer_right);
     EXPECT_EQ(inbox.all.size(), 3u);
     button.SetHandler([](UIButton&) {});
-    test.Click(middle_of(button), pointer_right);
+    test.Click(middle_of(button.frame), pointer_right);
     EXPECT_EQ(inbox.all.size(), 3u);
 }
 
@@ -148,7 +144,7 @@ TEST_F(Button, PostsEveryChangeWhenAskedTo)
     UIButton& button = Add("Audition", fourcc("play"));
     button.behaviour = reports_changes;
     for (char step : std::string("poir"))
-        Perform(step, middle_of(button));
+        Perform(step, middle_of(button.frame));
     std::string states;
     for (const PMessage& message : inbox.all)
         states += std::to_string(message.GetInt32("state"));
@@ -162,10 +158,10 @@ TEST_F(Button, CallsOnHoldForALongPressUnlessTheClickDeletedIt)
     UIButton& button = Add("Preset");
     button.behaviour = toggles | reports_hold;
     button.on_hold = [&](UIButton&, PPoint) { ++holds; };
-    test.Click(middle_of(button));
+    test.Click(middle_of(button.frame));
     EXPECT_EQ(holds, 0);
     for (int round = 0; round < 2; ++round) {
-        test.Press(middle_of(button));
+        test.Press(middle_of(button.frame));
         test.Advance(1'300'000);
         test.Release();
         EXPECT_EQ(holds, 1);
@@ -182,10 +178,10 @@ TEST_F(Button, CallsOnHoverOnlyWhileSomethingIsDraggedOntoIt)
     button.on_hover = [&](UIButton&) { ++calls; };
     button.hover_delay_us = 500'000;
     button.hover_period_us = 100'000;
-    test.Move(middle_of(button));
+    test.Move(middle_of(button.frame));
     test.Advance(1'000'000);
     test.Move(outside);
-    test.DragFiles(DragAction::over, middle_of(button), {"/a.mid"});
+    test.DragFiles(DragAction::over, middle_of(button.frame), {"/a.mid"});
     test.Advance(450'000);
     EXPECT_EQ(calls, 0);
     test.Advance(200'000);
@@ -212,7 +208,7 @@ TEST_F(Button, TurnsOffTheRadioButtonsThatItsFlagsReach)
         for (UIButton* other : others)
             other->SetValue(1);
         test.Settle();
-        test.Click(middle_of(*pressed));
+        test.Click(middle_of(pressed->frame));
         std::string seen;
         for (UIButton* other : others)
             seen += std::to_string(other->GetValue());
@@ -281,7 +277,7 @@ TEST_F(Button, LooksDifferentInEachStateAndRepaintsOnlyItself)
         test.Move(outside);
         test.TakeDamage();
         std::vector<std::vector<uint32_t>> looks = {PixelsOf(button)};
-        test.Move(middle_of(button));
+        test.Move(middle_of(button.frame));
         EXPECT_EQ(test.TakeDamage(), button.frame);
         for (int value : {0, 1, 2}) {
             button.SetValue(value);
@@ -301,7 +297,7 @@ TEST_F(Button, LightsUpUnderThePointerAlsoAsAnIconWithoutAFrame)
     button.RequestLayout();
     test.Move(outside);
     const std::vector<uint32_t> at_rest = PixelsOf(button);
-    test.Move(middle_of(button));
+    test.Move(middle_of(button.frame));
     EXPECT_NE(PixelsOf(button), at_rest);
     test.Move(outside);
     EXPECT_EQ(PixelsOf(button), at_rest);
@@ -359,7 +355,7 @@ TEST_F(ButtonGroup, MakesRadioButtonsOrTogglesOfItsSegments)
     UIButtonGroup& radio = AddGroup({.is_radio = true}, 3);
     AddGroup({}, 2);
     for (size_t index : {0, 1, 1, 3, 4})
-        test.Click(middle_of(*buttons[index]));
+        test.Click(middle_of(buttons[index]->frame));
     std::string values;
     for (UIButton* button : buttons)
         values += std::to_string(button->GetValue());
@@ -370,7 +366,7 @@ TEST_F(ButtonGroup, MakesRadioButtonsOrTogglesOfItsSegments)
     EXPECT_EQ(buttons[4]->behaviour, toggles | last_segment);
 
     radio.SetEnabled(false);
-    test.Click(middle_of(*buttons[2]));
+    test.Click(middle_of(buttons[2]->frame));
     EXPECT_EQ(reports, 4);
 }
 

@@ -1,3 +1,4 @@
+#include "tests/points.h"
 #include "tests/test_window.h"
 #include "tests/ui/widgets/random_input.h"
 #include "ui/desktop/input/keyboard.h"
@@ -14,11 +15,6 @@ namespace {
 
 using namespace menu_field_flag;
 using Form = ChoiceForms::Form;
-
-PPoint middle_of(const PRect& rect)
-{
-    return {rect.left + rect.Width() / 2, rect.top + rect.Height() / 2};
-}
 
 // A "*" in front checks the item.
 std::unique_ptr<UIPopUp> menu_of(std::vector<std::string> labels)

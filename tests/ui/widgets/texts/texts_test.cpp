@@ -1,3 +1,4 @@
+#include "tests/points.h"
 #include "tests/test_window.h"
 #include "tests/ui/paint/canvas.h"
 #include "tests/ui/widgets/random_input.h"
@@ -11,11 +12,6 @@
 #include <gtest/gtest.h>
 
 namespace {
-
-PPoint middle_of(const UIElement& element)
-{
-    return {element.frame.left + element.frame.Width() / 2, element.frame.top + element.frame.Height() / 2};
-}
 
 float width_of(std::string_view text)
 {
@@ -158,11 +154,11 @@ TEST_F(Texts, AStringTellsClicksApart)
     std::string log;
     text.on_click = [&](UIString&, bool is_other) { log += is_other ? "other " : "click "; };
     text.on_hover_click = [&](UIString&) { log += "hover "; };
-    test.Move(middle_of(text));
-    test.Click(middle_of(text), pointer_right);
-    test.DoubleClick(middle_of(text));
+    test.Move(middle_of(text.frame));
+    test.Click(middle_of(text.frame), pointer_right);
+    test.DoubleClick(middle_of(text.frame));
     text.on_double_click = [&](UIString& self, bool) { self.Parent()->DeleteChild(&self); };
-    test.DoubleClick(middle_of(text));
+    test.DoubleClick(middle_of(text.frame));
     EXPECT_EQ(log, "other click hover click ");
     EXPECT_EQ(test.Root().CountChildren(), 0);
 }
@@ -173,16 +169,16 @@ TEST_F(Texts, ALinkLightsUpAndAnyButtonWorksIt)
     link.color = 0xFF0000A0;
     int clicks = 0;
     link.on_click = [&](UIURLString&) { ++clicks; };
-    test.Move(middle_of(link));
+    test.Move(middle_of(link.frame));
     EXPECT_GT(BluestIn(link) >> 8 & 0xFF, 0x90u);
-    test.Click(middle_of(link), pointer_middle);
-    test.DoubleClick(middle_of(link));
+    test.Click(middle_of(link.frame), pointer_middle);
+    test.DoubleClick(middle_of(link.frame));
     EXPECT_EQ(clicks, 3);
     test.Leave();
     EXPECT_EQ(BluestIn(link) >> 8 & 0xFF, 0u);
 
     UIColorManager::Instance().ApplyBuiltInTheme("OS Y Light");
-    test.Move(middle_of(link));
+    test.Move(middle_of(link.frame));
     EXPECT_NEAR(BluestIn(link) >> 8 & 0xFF, 0x50, 0x18);
 }
 
@@ -222,19 +218,19 @@ TEST_F(Texts, AFieldTakesWhatIsTypedUnlessEscapeEndsIt)
 
     test.Click({2, 5}); // on the label
     EXPECT_FALSE(field.IsEditing());
-    test.Click(middle_of(field));
+    test.Click(middle_of(field.frame));
     test.Type("[b]é");
     EXPECT_EQ(field.GetText(), "[b]é");
     EXPECT_EQ(other.GetText(), "mine");
     test.Key(NamedKey::enter);
 
-    test.Click(middle_of(field));
+    test.Click(middle_of(field.frame));
     test.Type("lost");
     test.Key(NamedKey::escape);
 
-    test.Click(middle_of(field));
+    test.Click(middle_of(field.frame));
     test.Type("kept");
-    test.Click(middle_of(other));
+    test.Click(middle_of(other.frame));
     EXPECT_EQ(log, "[b]é;[b]é;kept;");
     EXPECT_EQ(test.Window().GetEditedText(), "mine");
 }
@@ -244,7 +240,7 @@ TEST_F(Texts, DeletingAFieldEndsOnlyItsOwnEdit)
     UITextControl& field = Add<UITextControl>("");
     UITextControl& other = Add<UITextControl>("");
     field.on_finished = [](UITextControl&) { ADD_FAILURE(); };
-    test.Click(middle_of(field));
+    test.Click(middle_of(field.frame));
     test.Type("half");
     test.Root().DeleteChild(&other);
     test.Settle();
@@ -259,7 +255,7 @@ TEST_F(Texts, AFieldStartsByItselfOnceAndNeverWhenReadOnly)
 {
     UITextControl& fixed =
         Add<UITextControl>("", TextFieldOptions{.starts_editing = true, .read_only = true});
-    test.Click(middle_of(fixed));
+    test.Click(middle_of(fixed.frame));
     EXPECT_FALSE(fixed.IsEditing());
 
     UITextControl& field = Add<UITextControl>(120);
@@ -277,7 +273,7 @@ TEST_F(Texts, AFieldOfSeveralLinesGrowsUnderItsLabel)
     EXPECT_EQ(field.BoxRect().left, 1);
     EXPECT_GT(field.BoxRect().top, 16);
     EXPECT_EQ(field.BoxRect().bottom, 299);
-    test.Click(middle_of(field));
+    test.Click(middle_of(field.frame));
     test.Type("a");
     test.Key(NamedKey::enter);
     test.Type("b");
