@@ -1,7 +1,6 @@
 #include "ui/core/layers/layer_stack.h"
 
 #include "ui/core/layers/popup_layers.h"
-#include "ui/core/layers/window_observer.h"
 #include "ui/core/window/window_parts.h"
 
 #include <algorithm>
@@ -225,13 +224,6 @@ bool LayerStack::IsLayoutPending() const
 void LayerStack::FollowWindowSize(const PRect& bounds)
 {
     for (StackedLayer* layer : order_) {
-        // A window that shrinks takes along the bubbles that don't find their place themselves.
-        if (layer->flags.bubble && layer->root && !dynamic_cast<WindowObserver*>(layer->root)) {
-            const PRect frame = layer->root->frame;
-            Move(*layer,
-                {std::max(std::min(frame.left, bounds.right - frame.Width()), 0.f),
-                    std::max(std::min(frame.top, bounds.bottom - frame.Height()), 0.f)});
-        }
         if (!layer->flags.follows_window_size || !layer->root)
             continue;
         layer->root->ResizeTo(bounds.Width(), bounds.Height(), Redraw::no);

@@ -3,7 +3,7 @@
 // For the root of a layer that must find a new place when the window's size has changed.
 class WindowObserver {
 public:
-    // Comes after the window's layout, and before it is painted.
+    // Comes as a queued call, in the frame after the one that laid the window out.
     virtual void WindowResized() = 0;
 
 protected:
