@@ -1,20 +1,14 @@
 #include "ui/core/menus/open_menu.h"
 
+#include "ui/core/input/pointer_buttons.h"
 #include "ui/core/menus/menu_level.h"
 #include "ui/desktop/input/keyboard.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
 constexpr int64_t rest_us = 200'000;
-constexpr float shaky_hand = 5; // pixels that don't count as a move
-
-bool is_far(PPoint a, PPoint b)
-{
-    return std::abs(a.x - b.x) > shaky_hand || std::abs(a.y - b.y) > shaky_hand;
-}
 
 } // namespace
 
@@ -174,7 +168,7 @@ void OpenMenu::OpenAfterRest(Place place)
 
 void OpenMenu::PointerMoved(PPoint at)
 {
-    release_chooses_ |= is_far(at, opened_at_);
+    release_chooses_ |= is_beyond_click_range(at, opened_at_);
     Place place = PlaceAt(at);
     if (place.depth < 0) {
         Select({Innermost(), MenuPage::none});
@@ -198,7 +192,7 @@ void OpenMenu::Pressed(PPoint at)
 void OpenMenu::Released(PPoint at)
 {
     Place place = PlaceAt(at);
-    if (place.row != MenuPage::none && (release_chooses_ || is_far(at, opened_at_)))
+    if (place.row != MenuPage::none && (release_chooses_ || is_beyond_click_range(at, opened_at_)))
         Choose(place);
 }
 
