@@ -6,11 +6,6 @@
 
 namespace {
 
-int up_to_quarter_notes(int ticks)
-{
-    return (ticks + ticks_per_quarter - 1) / ticks_per_quarter * ticks_per_quarter;
-}
-
 // A bar of sixteenth notes on middle C, each louder than the one before.
 PhraseNoteList make_crescendo()
 {
@@ -55,7 +50,7 @@ std::unique_ptr<PhraseEditorElement2> make_rhythm_preview(const PhraseNoteList& 
     preview->SetName("rhythm preview");
     preview->SetSizeLimits(64, unlimited_size, height, height);
     preview->SetDrawGrid(ticks_per_quarter);
-    preview->SetTickRange(0, up_to_quarter_notes(notes.length));
+    preview->SetTickRange(0, snap_to_grid_up(notes.length, ticks_per_quarter));
     preview->FitZoomToWidth(width);
     preview->AddPhraseInstance(instance);
     return preview;
