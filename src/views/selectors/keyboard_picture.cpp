@@ -4,6 +4,7 @@
 #include "music/pitch_class.h"
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
+#include "views/black_keys.h"
 
 #include <cmath>
 
@@ -11,19 +12,8 @@ namespace {
 
 constexpr int highest_note = 127;
 
-struct KeyPlace {
-    int white_keys_before; // in its octave
-    bool is_black;
-};
-
-// By pitch class
-constexpr KeyPlace key_places[] = {{0, false}, {1, true}, {1, false}, {2, true}, {2, false}, {3, false},
-    {4, true}, {4, false}, {5, true}, {5, false}, {6, true}, {6, false}};
-
-bool is_black(int note)
-{
-    return key_places[pitch_class(note)].is_black;
-}
+// In its octave, by pitch class
+constexpr int white_keys_before[] = {0, 1, 1, 2, 2, 3, 4, 4, 5, 5, 6, 6};
 
 }
 
@@ -49,10 +39,10 @@ void UIKeyboard::UpdatePreferredSize()
 
 PRect UIKeyboard::KeyArea(int note) const
 {
-    const int before = (note - first_note_) / 12 * 7 + key_places[pitch_class(note)].white_keys_before;
+    const int before = (note - first_note_) / 12 * 7 + white_keys_before[pitch_class(note)];
     const float edge = frame.left + static_cast<float>(before * key_width_);
     const auto length = static_cast<float>(key_length_);
-    if (!is_black(note))
+    if (!is_black_key(note))
         return {edge, frame.top, edge + static_cast<float>(key_width_), frame.top + length};
 
     const int width = key_width_ * 3 / 4;
@@ -64,11 +54,11 @@ void UIKeyboard::Draw(PBufferWindow& buffer)
 {
     const PClipGuard clip(buffer, frame);
     for (int note = first_note_; note <= last_note_; ++note) {
-        if (!is_black(note))
+        if (!is_black_key(note))
             DrawWhiteKey(buffer, note);
     }
     for (int note = first_note_; note <= last_note_; ++note) {
-        if (is_black(note))
+        if (is_black_key(note))
             DrawBlackKey(buffer, note);
     }
 }

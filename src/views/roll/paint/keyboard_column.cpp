@@ -4,6 +4,7 @@
 #include "music/scales/scale.h"
 #include "ui/paint/pixel_buffer.h"
 #include "ui/widgets/widget_helpers.h"
+#include "views/black_keys.h"
 #include "views/roll/paint/label_fonts.h"
 #include "views/roll/pitch_rows.h"
 

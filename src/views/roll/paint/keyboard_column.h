@@ -1,9 +1,9 @@
 #pragma once
 
 #include "framework/geometry.h"
-#include "music/pitch_class.h"
 #include "views/roll/roll_style.h"
 
+#include <cstdint>
 #include <string_view>
 
 class LabelFonts;
@@ -11,12 +11,6 @@ class PitchRows;
 class Scale;
 struct PBufferWindow;
 struct PFont;
-
-constexpr bool is_black_key(int pitch)
-{
-    constexpr int black_keys = 0b0101'0010'1010;
-    return black_keys & pitch_class_bit(pitch);
-}
 
 // The keys beside the rows of a piano roll. The lower the rows, the less the keys say, so that all of it can
 // be read: first the black ones lose their names, then only the octaves are named, left of the keys.
