@@ -1,5 +1,6 @@
 #include "context/user_changes.h"
 
+#include "context/host_signature.h"
 #include "context/quorvane_context.h"
 #include "song/playback/host_state.h"
 
@@ -15,12 +16,6 @@ bool differ_in_record(const ContextOptions& a, const ContextOptions& b)
         return row.IsInRecord() && row.option != Option(&ContextOptions::contour)
             && get_option(a, row.option) != get_option(b, row.option);
     });
-}
-
-// A phrase that follows the host keeps its kind of beat, and takes as many as fit into the host's bar.
-bool agrees_with_host(TimeSignature phrase, TimeSignature host)
-{
-    return host.denominator > 0 && phrase.numerator == host.numerator * phrase.denominator / host.denominator;
 }
 
 } // namespace
@@ -62,7 +57,7 @@ bool UserChanges::TakeTempo()
 bool UserChanges::TakeSignature(TimeSignature before, TimeSignature now)
 {
     const TimeSignature host = host_time_signature;
-    const bool has_just_followed =
-        agrees_with_host(now, host) && std::exchange(followed_signature_, host) != host;
+    const bool agrees_with_host = HostSignature{host.numerator, host.denominator}.InBeatsOf(now) == now;
+    const bool has_just_followed = agrees_with_host && std::exchange(followed_signature_, host) != host;
     return now != before && !has_just_followed;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "editor/host_signature.h"
+#include "context/host_signature.h"
 #include "editor/keys/keyboard_focus_handler.h"
 #include "editor/settings/editor_settings.h"
 #include "framework/objects/object.h"

@@ -1,4 +1,4 @@
-#include "editor/host_signature.h"
+#include "context/host_signature.h"
 
 #include <algorithm>
 
