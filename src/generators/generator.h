@@ -15,6 +15,13 @@
 
 #include <span>
 
+// A row for tables of parameters: a number_parameter with a wide control.
+constexpr ParameterRow wide_parameter(
+    std::string_view key, std::string_view caption, float lowest, float highest, float value)
+{
+    return number_parameter(key, caption, lowest, highest, value).Flags(ParameterFlag::wide);
+}
+
 // The list to write, emptied and as long as PhraseController::LengthToFill says.
 PhraseNoteList& begin_rhythm(
     const PhraseController& controller, PhraseInstance& instance, const controller_parameters& context);

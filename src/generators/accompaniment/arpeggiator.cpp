@@ -9,12 +9,6 @@
 
 namespace {
 
-constexpr ParameterRow slider_parameter(
-    std::string_view key, std::string_view caption, float lowest, float highest, float value)
-{
-    return number_parameter(key, caption, lowest, highest, value).Flags(ParameterFlag::wide);
-}
-
 enum Parameter { selection, shape, key_range, retrigger, fill, fill_level };
 constexpr ParameterDescription parameters[] = {
     note_selection_parameter("notesel", "Notes To Use:", "#1,#2,#3,#4,#5,#6,#7")
@@ -26,14 +20,14 @@ constexpr ParameterDescription parameters[] = {
         0)
         .Kind(ControlKind::long_choice)
         .Help("Specify ARP shape. 'Up&Down' and 'Down&Up' shapes repeat the top and bottom note."),
-    slider_parameter("keyrange", "Key Range", 1, 16, 3)
+    wide_parameter("keyrange", "Key Range", 1, 16, 3)
         .Ends("1", "16")
         .Help("Specify the number of chord notes to use."),
-    slider_parameter("retrigger", "Retrigger", 0, 32, 4)
+    wide_parameter("retrigger", "Retrigger", 0, 32, 4)
         .Ends("OFF", "32")
         .Help("After how many quarter notes the pattern restarts.\nWith 0 it runs on and never restarts."),
     switch_parameter("fill", "Fill Between Notes", false).Format("%.0f"),
-    slider_parameter("fillvelo", "Velocity For Filled Notes", 0, 127, 100)
+    wide_parameter("fillvelo", "Velocity For Filled Notes", 0, 127, 100)
         .Ends("0", "127")
         .Help("The velocity of the filled notes. 0 means the default velocity."),
 };

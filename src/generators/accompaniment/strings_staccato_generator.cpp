@@ -7,10 +7,7 @@ namespace {
 
 enum Parameter { polyphony, density };
 constexpr ParameterDescription parameters[] = {
-    number_parameter("poly", "Polyphony", 3, 12, 9)
-        .Flags(ParameterFlag::wide)
-        .Ends("3", "12")
-        .Help("Specify polyphony."),
+    wide_parameter("poly", "Polyphony", 3, 12, 9).Ends("3", "12").Help("Specify polyphony."),
     choice_parameter("density", "Density|Low|Low+Medium|Low+Medium+High|Medium|Medium+High|High", 2)
         .Kind(ControlKind::menu)
         .Help("The density of the notes. Low patterns have fewer than 4 events in 4 beats,\n"

@@ -12,10 +12,7 @@ constexpr ParameterDescription parameters[] = {
     choice_parameter("direction", "Motion|Upwards|Downwards", 1).Help("Specify motion direction."),
     choice_parameter("interval", "Interval|Third|Fourth|Fifth|Sixth|Seventh|Octave", 0)
         .Help("Specify interval."),
-    number_parameter("poly", "Polyphony", 2, most_voices, 2)
-        .Flags(ParameterFlag::wide)
-        .Ends("2", "12")
-        .Help("Specify polyphony."),
+    wide_parameter("poly", "Polyphony", 2, most_voices, 2).Ends("2", "12").Help("Specify polyphony."),
 };
 
 PitchReference degree_pitch(int degree, int octave)

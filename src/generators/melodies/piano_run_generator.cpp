@@ -6,7 +6,7 @@ namespace {
 
 constexpr ParameterRow motion_parameter(std::string_view key, std::string_view caption, float value)
 {
-    return number_parameter(key, caption, 1, 40, value).Flags(ParameterFlag::wide).Ends("1", "40");
+    return wide_parameter(key, caption, 1, 40, value).Ends("1", "40");
 }
 
 enum Parameter { technique, direction, steps_up, steps_down };

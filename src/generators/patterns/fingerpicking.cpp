@@ -16,8 +16,7 @@ constexpr ParameterDescription parameters[] = {
     choice_parameter("bass", "Dedicated Bass|None|Bottom Note|Bottom Two Notes", 1)
         .Help("Bass notes are placed to whole bars (and restart positions).\n"
               "They are treated differently from other notes"),
-    number_parameter("retrigger", "Retrigger", 0, 32, 8)
-        .Flags(ParameterFlag::wide)
+    wide_parameter("retrigger", "Retrigger", 0, 32, 8)
         .Ends("OFF", "32")
         .Help("Specify if/when the pattern is restarted in quarter note offset.\n"
               "0 means the pattern is continuous, and never restarts."),

@@ -4,12 +4,6 @@
 
 namespace {
 
-constexpr ParameterRow slider(
-    std::string_view key, std::string_view caption, float low, float high, float value)
-{
-    return number_parameter(key, caption, low, high, value).Flags(ParameterFlag::wide);
-}
-
 enum Parameter { pattern, repeat, retrigger, root_every, changed_notes, allowed_intervals };
 constexpr ParameterDescription parameters[] = {
     choice_parameter("pattern",
@@ -20,18 +14,18 @@ constexpr ParameterDescription parameters[] = {
         .Kind(ControlKind::long_choice)
         .Max(19)
         .Help("Specify pattern to use. 1=lowest chord note, 3=3rd, 5=5th, etc."),
-    slider("repeat", "Repeat Notes", 1, 4, 1)
+    wide_parameter("repeat", "Repeat Notes", 1, 4, 1)
         .Format("%.0fx")
         .Ends("1x", "4x")
         .Help("You can repeat individual notes upto 4 times if you want."),
-    slider("retrigger", "Pattern Length (Retrigger)", 1, 32, 8)
+    wide_parameter("retrigger", "Pattern Length (Retrigger)", 1, 32, 8)
         .Format("%.0f/4")
         .Ends("1/4", "32/4")
         .Help("Specify pattern length. The number of variations are set for the pattern length."),
-    slider("chdbase", "Insert Chord Root Note Every", 0, 32, 8)
+    wide_parameter("chdbase", "Insert Chord Root Note Every", 0, 32, 8)
         .Ends("OFF", "32")
         .Help("Insert chord root note one octave below every Nth event (not 1/4 note!)."),
-    slider("numvaria", "Changed Notes Count", 0, 32, 4)
+    wide_parameter("numvaria", "Changed Notes Count", 0, 32, 4)
         .Ends("NONE", "32")
         .Help("Specify how many notes are changed randomly within one pattern length.\n"
               "Downbeats and the first three notes are never changed."),

@@ -17,8 +17,7 @@ constexpr ParameterDescription parameters[] = {
               "With the division 1/16 the lengths are 1/16, 2/16, 3/16 and so on."),
     choice_parameter("longnote", "Insert a single 'long' note|No|Beginning|Middle|End", 0)
         .Help("A single 'long' note may be used in the rhythm. This is useful for chords."),
-    number_parameter("longlen", "'Long' note length", 1, 128, 8)
-        .Flags(ParameterFlag::wide)
+    wide_parameter("longlen", "'Long' note length", 1, 128, 8)
         .Ends("1", "128")
         .Help("Specify the length of the 'long' note used, in 'divisions'."),
     choice_parameter("lengths",

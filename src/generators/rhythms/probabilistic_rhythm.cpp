@@ -14,8 +14,7 @@ constexpr ParameterDescription parameters[] = {
         .Ends("0", "100%")
         .Help("Density is the number of notes per division.\nThe division is specified above."),
     // The value is the metre's share in the weights, so the slider runs backwards.
-    number_parameter("randomness", "Randomness", 1, 0, 0.65f)
-        .Flags(ParameterFlag::wide)
+    wide_parameter("randomness", "Randomness", 1, 0, 0.65f)
         .Format("%0R %%")
         .Ends("Expected", "Random")
         .Help("Distribution of notes from random to expected."),

@@ -17,8 +17,7 @@ constexpr ParameterDescription parameters[] = {
         .Help("Note accent for other than strong accent events."),
     control_parameter("strgaccent", "Strong Accent", ControlKind::accent_level, -3, 127, -1)
         .Help("Note accent for strong accent events."),
-    number_parameter("accentevery", "Strong Accent Every", 0, 32, 4)
-        .Flags(ParameterFlag::wide)
+    wide_parameter("accentevery", "Strong Accent Every", 0, 32, 4)
         .Ends("OFF", "32")
         .Help("Puts a strong accent on every Nth note.\n0 uses only weak accents, 1 accents every note."),
 };

@@ -12,8 +12,7 @@ constexpr ParameterDescription parameters[] = {
               "allowed interval (1/8th beat) is reached, it continues with the longest interval.\n"
               "'Random' selects an interval at random.\n"
               "'Random Weighted' selects a position at random and uses the interval that holds it."),
-    number_parameter("numsub", "Number of subdivisions", 1, 32, 6)
-        .Flags(ParameterFlag::wide)
+    wide_parameter("numsub", "Number of subdivisions", 1, 32, 6)
         .Ends("1", "32")
         .Help("Specify the number of subdivisions."),
 };
