@@ -59,6 +59,11 @@ PString seed_text(const rnd_context& seed)
     return PString::Format("%" PRIX64 " %" PRIX64, seed.s0, seed.s1);
 }
 
+PString object_text(const PhraseController& container)
+{
+    return PString::Format("obj=%p", static_cast<const void*>(&container));
+}
+
 void trace(const PString& line)
 {
     platform::debug_text(PString("Container: ") + line);
@@ -66,10 +71,29 @@ void trace(const PString& line)
 
 void trace_phrase(const PhraseDef& phrase)
 {
+    if (!platform::wants_debug_text())
+        return;
     const PhraseController* generator = phrase.generator_controller.Get();
     const bool has_seed = generator && !generator->parameters.IsEmpty();
     const rnd_context seed = has_seed ? generator->parameters[0].seed : rnd_context{UINT64_MAX, UINT64_MAX};
     trace(PString("phrase ") + phrase.name + " rnd0 " + seed_text(seed));
+}
+
+void trace_check(const PhraseController& container, const Arrangement& wanted)
+{
+    if (!platform::wants_debug_text())
+        return;
+    trace(PString("using rnd ") + seed_text(wanted.seed));
+    trace(object_text(container) + "   checking last_list_seed " + seed_text(container.last_arrangement.seed)
+        + " to rnd_context " + seed_text(wanted.seed));
+}
+
+void trace_result(const PhraseController& container)
+{
+    if (!platform::wants_debug_text())
+        return;
+    trace(object_text(container) + "  last_list_seed became " + seed_text(container.last_arrangement.seed)
+        + PString::Format("  num renderedphr=%d", container.instances.Count()));
 }
 
 // Letters differ for as long as the list has phrases left; further ones repeat the last.
@@ -136,12 +160,8 @@ void make_children(PhraseController& container, const Arrangement& wanted, bool 
 void arrange(PhraseController& container, const Arrangement& wanted, bool keeps_order,
     const controller_parameters& context)
 {
+    trace_check(container, wanted);
     const Arrangement& last = container.last_arrangement;
-    const PString object = PString::Format("obj=%p", static_cast<void*>(&container));
-    trace(PString("using rnd ") + seed_text(wanted.seed));
-    trace(object + "   checking last_list_seed " + seed_text(last.seed) + " to rnd_context "
-        + seed_text(wanted.seed));
-
     const bool is_same =
         wanted.seed == last.seed && wanted.index == last.index && wanted.phrase_count == last.phrase_count;
     if (is_same && !container.instances.IsEmpty())
@@ -151,8 +171,7 @@ void arrange(PhraseController& container, const Arrangement& wanted, bool keeps_
     container.instances.MakeEmpty();
     make_children(container, wanted, keeps_order, context);
     container.last_arrangement = wanted;
-    trace(object + "  last_list_seed became " + seed_text(wanted.seed)
-        + PString::Format("  num renderedphr=%d", container.instances.Count()));
+    trace_result(container);
 }
 
 // Fills the list with the children in turn, over and over. The notes of the last one are selected.
