@@ -3,10 +3,10 @@
 #include "editor/quorvane_editor.h"
 
 #include "editor/keys/shortcuts_page.h"
-#include "editor/support/addresses.h"
 #include "framework/buffer.h"
 #include "framework/file.h"
 #include "framework/threads/application.h"
+#include "ui/desktop/drag/uri_list.h"
 #include "ui/dialogs/file_panel.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/paint/theme/color_manager.h"

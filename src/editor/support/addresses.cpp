@@ -1,6 +1,7 @@
 #include "editor/support/addresses.h"
 
 #include "framework/objects/message.h"
+#include "ui/desktop/drag/uri_list.h"
 
 namespace {
 
@@ -21,20 +22,6 @@ constexpr AddressSetting address_settings[] = {
     {"support_email", &Addresses::support_email, Kind::mailbox, ""},
 };
 
-PString percent_encoded(std::string_view text, char also_kept = '-')
-{
-    constexpr std::string_view unreserved =
-        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
-    PString encoded;
-    for (char character : text) {
-        if (character == also_kept || unreserved.find(character) != unreserved.npos)
-            encoded.AppendChar(character);
-        else
-            encoded += PString::Format("%%%02X", static_cast<uint8_t>(character));
-    }
-    return encoded;
-}
-
 }
 
 Addresses read_addresses(const PMessage& settings)
@@ -51,11 +38,6 @@ Addresses read_addresses(const PMessage& settings)
 
 PString mail_address(std::string_view receiver, std::string_view subject, std::string_view body)
 {
-    return PString::Format("mailto:%s?subject=%s&body=%s", percent_encoded(receiver, '@').CStr(),
-        percent_encoded(subject).CStr(), percent_encoded(body).CStr());
-}
-
-PString file_address(std::string_view path)
-{
-    return PString("file://") + percent_encoded(path, '/');
+    return "mailto:" + percent_encoded(receiver, "@") + "?subject=" + percent_encoded(subject)
+        + "&body=" + percent_encoded(body);
 }

@@ -19,4 +19,3 @@ Addresses read_addresses(const PMessage& settings);
 
 // For the desktop to open. All that has a meaning in an address is encoded.
 PString mail_address(std::string_view receiver, std::string_view subject, std::string_view body);
-PString file_address(std::string_view path);

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr std::string_view scheme = "file:";
-constexpr std::string_view other_characters = "/-_.~"; // in a path, beside letters and digits
+constexpr std::string_view other_characters = "-_.~"; // that need no encoding, beside letters and digits
 
 char lower_case(char character)
 {
@@ -81,18 +81,27 @@ std::vector<std::string> read_uri_list(std::string_view text)
 
 std::string write_uri_list(std::span<const std::string> paths)
 {
-    constexpr char digits[] = "0123456789ABCDEF";
     std::string text;
-    for (const std::string& path : paths) {
-        text += "file://";
-        for (char character : path) {
-            uint8_t code = static_cast<uint8_t>(character);
-            if (is_plain(character))
-                text += character;
-            else
-                text += {'%', digits[code >> 4], digits[code & 15]};
-        }
-        text += "\r\n";
-    }
+    for (const std::string& path : paths)
+        text += file_address(path) + "\r\n";
     return text;
+}
+
+std::string file_address(std::string_view path)
+{
+    return "file://" + percent_encoded(path, "/");
+}
+
+std::string percent_encoded(std::string_view text, std::string_view also_kept)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string encoded;
+    for (char character : text) {
+        uint8_t code = static_cast<uint8_t>(character);
+        if (is_plain(character) || also_kept.find(character) != std::string_view::npos)
+            encoded += character;
+        else
+            encoded += {'%', digits[code >> 4], digits[code & 15]};
+    }
+    return encoded;
 }
