@@ -38,19 +38,6 @@ std::unique_ptr<UIElement> make_switch(
     return box;
 }
 
-std::unique_ptr<UIElement> make_help_delay_field(const int32_t& delay)
-{
-    auto menu = std::make_unique<UIPopUp>();
-    for (const SettingOption& option : help_delays) {
-        PMessage choice = EditorSettings::MessageFor(delay, EditorSettings::set_help_delay);
-        choice.AddInt32("value", option.value);
-        menu->AddItem(option.label, choice)->checked = option.value == delay;
-    }
-    return make_menu_field("Select", std::move(menu),
-        "Specify the delay before the pop-up help appears.\nShort: 0.5 sec\nMedium: 1 sec\nLong: 2 secs",
-        menu_field_flag::single_choice);
-}
-
 }
 
 EditingPage::EditingPage(QuorvaneEditor& editor)
@@ -112,7 +99,10 @@ void EditingPage::AddHelpRows(SettingsPage& page)
         make_switch(values.shows_help,
             "Enable/disable showing popup help windows\nwhen you leave the mouse over a UI element.",
             EditorSettings::set_help));
-    page.AddRow("Popup help delay:", make_help_delay_field(values.help_delay));
+    page.AddRow("Popup help delay:",
+        make_setting_menu(values.help_delay, EditorSettings::set_help_delay, help_delays,
+            "Specify the delay before the pop-up help appears.\n"
+            "Short: 0.5 sec\nMedium: 1 sec\nLong: 2 secs"));
 }
 
 void EditingPage::AddPreferences(SettingsPage& page, std::string_view category)

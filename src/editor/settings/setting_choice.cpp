@@ -31,3 +31,15 @@ std::unique_ptr<UIElement> make_setting_choice(EditorSettings& settings, int32_t
     choice->on_change = [&settings, &value](UIUniversalController&, ui_action) { settings.Changed(&value); };
     return choice;
 }
+
+std::unique_ptr<UIElement> make_setting_menu(
+    const int32_t& value, uint32_t code, std::span<const SettingOption> options, std::string_view help)
+{
+    auto menu = std::make_unique<UIPopUp>();
+    for (const SettingOption& option : options) {
+        PMessage choice = EditorSettings::MessageFor(value, code);
+        choice.AddInt32("value", option.value);
+        menu->AddItem(option.label, choice)->checked = option.value == value;
+    }
+    return make_menu_field("Select", std::move(menu), help, menu_field_flag::single_choice);
+}

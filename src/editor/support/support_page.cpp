@@ -2,6 +2,7 @@
 
 #include "editor/page/rows/flow_row.h"
 #include "editor/quorvane_editor.h"
+#include "editor/settings/setting_choice.h"
 #include "editor/settings/settings_page.h"
 #include "editor/support/history_rows.h"
 #include "editor/support/notices.h"
@@ -31,7 +32,7 @@ constexpr const char* no_address = "No address is set.";
 constexpr float page_margin = 12;
 
 constexpr int32_t day = 24 * 60 * 60;
-constexpr std::pair<const char*, int32_t> intervals[] = {
+constexpr SettingOption intervals[] = {
     {"Never", 0}, {"Once a day", day}, {"Once a week", 7 * day}, {"Once a month", 30 * day}};
 
 std::unique_ptr<UIElement> make_heading(const char* title)
@@ -126,17 +127,9 @@ std::unique_ptr<UIElement> SupportPage::Build()
 
 std::unique_ptr<UIElement> SupportPage::MakeIntervalField()
 {
-    const int32_t& interval = editor_.Settings().values.update_interval;
-    auto menu = std::make_unique<UIPopUp>();
-    for (const auto& [label, seconds] : intervals) {
-        PMessage message = EditorSettings::MessageFor(interval);
-        message.AddInt32("value", seconds);
-        menu->AddItem(label, message)->checked = seconds == interval;
-    }
-    return make_menu_field("Select", std::move(menu),
+    return make_setting_menu(editor_.Settings().values.update_interval, EditorSettings::set_number, intervals,
         "You can check for updates regularly.\nInternet connection is required.\n"
-        "No information is sent from your machine.",
-        menu_field_flag::single_choice);
+        "No information is sent from your machine.");
 }
 
 std::unique_ptr<UIElement> SupportPage::MakeUpdateRow()
