@@ -4,7 +4,7 @@
 #include "editor/window/plugin_editor.h"
 #include "host/plugin_host.h"
 #include "plugin/quorvane_plugin.h"
-#include "tests/eventually.h"
+#include "tests/plugin/looper_call.h"
 #include "ui/desktop/ui_thread.h"
 
 // The plug-in as hosts get it, but the test can reach its editor once that has opened.
@@ -28,12 +28,7 @@ public:
     // On the window's looper
     void Do(const std::function<void(QuorvaneEditor&)>& call)
     {
-        std::atomic<bool> is_done = false;
-        editor_->Window().PostCall([&] {
-            call(editor_->Editor());
-            is_done = true;
-        });
-        eventually([&] { return is_done.load(); });
+        call_on_looper(editor_->Window(), [&] { call(editor_->Editor()); });
     }
 
     std::unique_ptr<PluginHost> host = PluginHost::Start(Make, 48000, 512);

@@ -6,6 +6,7 @@
 #include "plugin/editor_window.h"
 #include "tests/eventually.h"
 #include "tests/host_window.h"
+#include "tests/plugin/looper_call.h"
 #include "tests/x_server.h"
 #include "ui/core/elements/element.h"
 
@@ -73,12 +74,7 @@ public:
     // On the window's looper.
     void Do(const std::function<void(UIWindowBase&)>& call)
     {
-        std::atomic<bool> is_done = false;
-        window->PostCall([&] {
-            call(*window);
-            is_done = true;
-        });
-        eventually([&] { return is_done.load(); });
+        call_on_looper(*window, [&] { call(*window); });
     }
 
     PApplication application;
