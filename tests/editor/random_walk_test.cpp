@@ -39,7 +39,7 @@ std::optional<std::string> shown_by(UIElement& element)
     if (auto* scale = dynamic_cast<UIScaleController2*>(&element))
         return scale->GetScale().GetDisplayName().CStr();
     if (auto* field = dynamic_cast<UISignatureController*>(&element))
-        return PString::Format("%d/%d", field->signature.numerator, field->signature.denominator).CStr();
+        return time_signature_text(field->signature).CStr();
     if (auto* field = dynamic_cast<TextField*>(&element))
         return field->ShownText().CStr();
     if (auto* slider = dynamic_cast<SliderTrack*>(&element))
