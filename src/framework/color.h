@@ -4,6 +4,11 @@
 
 // A colour is 0xAARRGGBB with straight alpha: 255 is opaque.
 
+constexpr uint32_t with_alpha(uint32_t color, uint32_t alpha)
+{
+    return (color & 0xFFFFFF) | alpha << 24;
+}
+
 // `over` laid on `base` by the alpha of `over`; the alpha of `base` stays.
 // The weight is alpha / 256, so opaque white over black gives 254.
 constexpr uint32_t blend_color(uint32_t base, uint32_t over)

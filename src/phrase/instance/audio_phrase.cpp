@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int peaks_per_second = 128;
-
 // Files that lie about themselves may ask for more than any machine has.
 constexpr int largest_frame = 1 << 12; // in bytes
 constexpr int lowest_rate = 1000;
@@ -95,7 +93,7 @@ std::vector<float> resample_frames(const std::vector<float>& values, int channel
 std::vector<float> find_peaks(const AudioSamples& samples, int sample_rate)
 {
     std::vector<float> peaks;
-    int block = std::max(sample_rate / peaks_per_second, 1);
+    int block = std::max(sample_rate / AudioSamples::peaks_per_second, 1);
     for (int frame = 0; frame < samples.FrameCount(); frame++) {
         if (frame % block == 0)
             peaks.push_back(0);

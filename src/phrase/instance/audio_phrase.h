@@ -10,7 +10,8 @@ struct AudioSamples {
     int channels = 0;
     std::vector<float> values; // one for each channel, frame by frame
 
-    // For drawing: the largest values of the first channel, 128 for each second.
+    // For drawing: the largest values of the first channel.
+    static constexpr int peaks_per_second = 128;
     std::vector<float> peaks;
 
     int FrameCount() const { return static_cast<int>(values.size()) / channels; }

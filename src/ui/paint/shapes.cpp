@@ -9,11 +9,6 @@ namespace {
 
 constexpr uint32_t opaque = 0xFF000000;
 
-uint32_t with_alpha(uint32_t color, uint32_t alpha)
-{
-    return (color & 0xFFFFFF) | alpha << 24;
-}
-
 float distance(float x, float y, PPoint point)
 {
     return std::sqrt((x - point.x) * (x - point.x) + (y - point.y) * (y - point.y));

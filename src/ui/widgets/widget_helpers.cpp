@@ -15,11 +15,6 @@ void pass_wheel_upwards(UIElement& element)
         pass_wheel_upwards(*child);
 }
 
-uint32_t theme_color(uint32_t id)
-{
-    return UIColorManager::Instance().GetColor(id);
-}
-
 int theme_number(uint32_t id)
 {
     return static_cast<int>(std::min(theme_color(id), static_cast<uint32_t>(unlimited_size)));

@@ -2,6 +2,7 @@
 
 // What all widgets do in the same way: calling their owner, colours, measuring, icons.
 
+#include "framework/color.h"
 #include "ui/core/elements/element.h"
 #include "ui/paint/theme/color_ids.h"
 
@@ -26,16 +27,8 @@ void pass_wheel_upwards(UIElement& element);
 
 // Colours
 
-// What an id of UIColor stands for now. Plain colours, and numbers below 256, come back as they are.
-uint32_t theme_color(uint32_t id);
-
-// The same for a radius, a width or a kind of shading. Never negative, whatever a theme file says.
+// Like theme_color, for a radius, a width or a kind of shading. Never negative, whatever a theme file says.
 int theme_number(uint32_t id);
-
-constexpr uint32_t with_alpha(uint32_t color, uint32_t alpha)
-{
-    return (color & 0xFFFFFF) | alpha << 24;
-}
 
 bool is_light_color(uint32_t color);
 

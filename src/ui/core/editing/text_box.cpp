@@ -2,7 +2,7 @@
 
 #include "ui/paint/shapes.h"
 #include "ui/paint/text/font_engine.h"
-#include "ui/paint/theme/color_manager.h"
+#include "ui/paint/theme/color_ids.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,11 +14,6 @@ constexpr float caret_width = 1;
 constexpr float bar_thickness = 10;
 constexpr float shortest_knob = 16;
 constexpr int64_t blink_us = 530'000;
-
-uint32_t theme_color(uint32_t id)
-{
-    return UIColorManager::Instance().GetColor(id);
-}
 
 // Leaves what applies to the number of lines.
 EditOptions effective(const EditOptions& options)
@@ -42,8 +37,7 @@ void UIWindowBase::BeginTextEditing(const PString& text, const EditOptions& opti
 FloatingTextControl::FloatingTextControl(UIWindowBase& window, const PString& text,
     const EditOptions& options, const PRect& rect, UIWindowBase::EditChanged on_change)
     : window_(window), options_(effective(options)), on_change_(std::move(on_change)),
-      font_(PFontEngine::Instance().GetSystemFont()),
-      line_height_(static_cast<float>(font_->ascent + font_->descent + font_->gap)),
+      font_(PFontEngine::Instance().GetSystemFont()), line_height_(static_cast<float>(font_->LineStep())),
       frame_(std::floor(rect.left), std::floor(rect.top), std::floor(rect.right), std::floor(rect.bottom)),
       buffer_(text, options.single_line ? TextBuffer::Lines::one : TextBuffer::Lines::several)
 {

@@ -3,7 +3,7 @@
 #include "ui/paint/shapes.h"
 #include "ui/paint/svg_icon.h"
 #include "ui/paint/text/font_engine.h"
-#include "ui/paint/theme/color_manager.h"
+#include "ui/paint/theme/color_ids.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,11 +16,6 @@ constexpr float right_margin = 20; // room for the arrow
 constexpr float shortcut_gap = 24;
 constexpr float separator_height = 16;
 constexpr float least_width = 64;
-
-uint32_t theme_color(uint32_t id)
-{
-    return UIColorManager::Instance().GetColor(id);
-}
 
 // For the edge and the separators.
 uint32_t line_color()

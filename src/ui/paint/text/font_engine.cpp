@@ -242,7 +242,7 @@ float PFontEngine::GetLineHeight(const PFont* font)
 {
     if (!font)
         return GetLineHeight(&FontOfRows());
-    const int height = font->ascent + font->descent + font->gap;
+    const int height = font->LineStep();
     return std::floor(static_cast<float>(height) * 0.35f + 0.5f) + static_cast<float>(height);
 }
 

@@ -41,6 +41,7 @@ struct PFont {
     const int descent; // below it
     const int gap; // between two lines, at least 2
     const int text_height; // of a measured text
+    int LineStep() const { return ascent + descent + gap; } // from one baseline to the next
 
     const std::shared_ptr<PSmallBitmapCache> glyphs; // used with the engine's lock held
 };

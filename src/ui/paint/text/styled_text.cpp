@@ -25,11 +25,6 @@ template <typename Callback> void for_each_line(std::string_view text, Callback 
     } while (!text.empty());
 }
 
-int line_step(const PFont& font)
-{
-    return font.ascent + font.descent + font.gap;
-}
-
 }
 
 PStyledText::PStyledText(std::string_view text, std::shared_ptr<PFont> font, uint32_t color) : color_(color)
@@ -115,7 +110,7 @@ void PStyledText::LayoutPlain()
     PFontEngine& fonts = PFontEngine::Instance();
     for_each_line(text_, [&](std::string_view line) {
         size_.width = std::max(size_.width, fonts.MeasureText(line, *font_).width);
-        size_.height = std::min(size_.height + line_step(*font_), widest_text);
+        size_.height = std::min(size_.height + font_->LineStep(), widest_text);
     });
     size_.height -= font_->gap;
 }
@@ -134,7 +129,7 @@ void PStyledText::DrawPlain(const PBufferWindow& destination, int x, int y) cons
     const auto hold = fonts.Hold();
     for_each_line(text_, [&](std::string_view line) {
         fonts.DrawText(destination, line, *font_, color_, x, y);
-        y = std::min(y + line_step(*font_), widest_text);
+        y = std::min(y + font_->LineStep(), widest_text);
     });
 }
 

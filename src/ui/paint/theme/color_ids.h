@@ -125,3 +125,6 @@ constexpr uint32_t darker(uint32_t id, uint8_t amount)
 {
     return id | 0x200 | amount;
 }
+
+// What an id of UIColor stands for now. Plain colours, and numbers below 256, come back as they are.
+uint32_t theme_color(uint32_t id);

@@ -3,6 +3,7 @@
 #include "framework/buffer.h"
 #include "framework/color.h"
 #include "framework/objects/message.h"
+#include "ui/paint/theme/color_ids.h"
 #include "ui/paint/theme/themes.h"
 
 #include <algorithm>
@@ -311,6 +312,11 @@ int UIColorManager::ReadOldRecords(PBuffer& block, int known)
             count += Put(id, value) < known;
     }
     return count;
+}
+
+uint32_t theme_color(uint32_t id)
+{
+    return UIColorManager::Instance().GetColor(id);
 }
 
 uint32_t apply_color_variant(uint32_t color, uint32_t variant)

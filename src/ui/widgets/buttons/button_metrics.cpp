@@ -14,7 +14,7 @@ namespace {
 
 float line_step(const PFont& font)
 {
-    return static_cast<float>(font.ascent + font.descent + font.gap);
+    return static_cast<float>(font.LineStep());
 }
 
 float row_height(const PFont& font)

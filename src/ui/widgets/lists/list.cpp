@@ -23,7 +23,7 @@ UIList::UIList(ListFlags flags)
     if (!Has(list_flag::flat)) {
         PFontEngine& fonts = PFontEngine::Instance();
         const std::shared_ptr<PFont> font = fonts.GetSystemFont();
-        content_offset = indentation = static_cast<float>(font->ascent + font->descent + font->gap);
+        content_offset = indentation = static_cast<float>(font->LineStep());
         row_gap = std::max(std::floor(0.2f * fonts.ScaledFontSize(1) + 0.5f), 2.0f);
     }
     spacing = row_gap;

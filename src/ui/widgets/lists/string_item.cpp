@@ -15,7 +15,7 @@ constexpr float overlap_of_lines = 6; // two lines share some of their margins
 float part_of_line(const PStyledText& text, float fraction)
 {
     const PFont& font = *text.Font();
-    return std::floor(fraction * static_cast<float>(font.ascent + font.descent + font.gap));
+    return std::floor(fraction * static_cast<float>(font.LineStep()));
 }
 
 float margin_above(const PStyledText& text)

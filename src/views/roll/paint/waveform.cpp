@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr double peaks_per_second = 128;
-
 // Of at least one peak; 0 where there are none.
 float mean_peak(const std::vector<float>& peaks, double from, double to)
 {
@@ -31,7 +29,7 @@ void draw_waveform(const PBufferWindow& buffer, const TickAxis& axis, const Show
     const PRect& rect, uint32_t color)
 {
     const PRect visible = rect.Intersection(buffer.clip);
-    const double peaks_per_tick = peaks_per_second * 60 / (phrase.tempo * ticks_per_quarter);
+    const double peaks_per_tick = AudioSamples::peaks_per_second * 60.0 / (phrase.tempo * ticks_per_quarter);
     auto peak_at = [&](float x) { return (axis.ExactTickAtX(x) - phrase.position) * peaks_per_tick; };
     const float reach = std::floor(rect.Height() / 2);
     const float middle = rect.top + reach;
