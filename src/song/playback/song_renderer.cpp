@@ -206,7 +206,7 @@ bool RTSongRenderer::BeginBlock(const Block& block, MidiOutput& output, RTSequen
     block_ = block;
     starts_ = false;
     bool silences_all = block.follows_host ? FollowHost() : PlayPreview(sequencer);
-    if (starts_)
+    if (starts_ || !is_running_)
         EndNotes(MidiOutput::at_once, MidiOutput::velocity_of_stop, output);
     return silences_all;
 }
@@ -233,42 +233,40 @@ bool RTSongRenderer::FollowHost()
     return was_running && !goes_on;
 }
 
-// True when a preview starts or ends.
+// True when it starts. The host's start ends it in the same block: the phrase would sound twice.
 bool RTSongRenderer::PlayPreview(RTSequencer& sequencer)
 {
     position_.BeginBlock(block_.position, block_.frames);
-    bool is_new = current_.run != run_ && !current_.is_stopped;
-    if (is_new || (is_running_ && block_.host_starts)) {
+    if (current_.run != run_ && !current_.is_stopped) {
         run_ = current_.run;
         run_start_ = start_tick_;
         is_running_ = starts_ = true;
         is_retired_ = false;
         position_.Start(song_->tempo_map, run_start_);
-        return !block_.host_starts;
+        return true;
     }
-    if (current_.is_stopped)
-        return Finish(sequencer);
-    if (!is_running_ || current_.loop
-        || block_.position <= position_.SampleOf(song_->tempo_map, PlayedRange().end))
-        return false;
-    uint32_t run = run_;
-    if (playing_run_.compare_exchange_strong(run, 0))
-        Call(on_finish);
-    return Finish(sequencer);
+    if (current_.is_stopped || (is_running_ && (block_.host_starts || IsBehindEnd())))
+        Finish(sequencer);
+    return false;
 }
 
-// True when there was something to end.
-bool RTSongRenderer::Finish(RTSequencer& sequencer)
+bool RTSongRenderer::IsBehindEnd() const
 {
-    bool was_running = std::exchange(is_running_, false);
-    if (was_running && current_.ends_previews) {
+    return !current_.loop && block_.position > position_.SampleOf(song_->tempo_map, PlayedRange().end);
+}
+
+void RTSongRenderer::Finish(RTSequencer& sequencer)
+{
+    uint32_t run = run_;
+    if (!current_.is_stopped && playing_run_.compare_exchange_strong(run, 0))
+        Call(on_finish);
+    if (std::exchange(is_running_, false) && current_.ends_previews) {
         for (const PublishedSong::Track& track : song_->tracks) {
             if (!track.sound_font)
                 sequencer.NotesOff(block_.position, static_cast<uint8_t>(track.channel.number), track.port);
         }
     }
     is_retired_ = is_preview_;
-    return was_running;
 }
 
 PlayPosition::Range RTSongRenderer::PlayedRange() const

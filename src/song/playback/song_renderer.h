@@ -105,7 +105,8 @@ private:
 
     bool FollowHost();
     bool PlayPreview(RTSequencer& sequencer);
-    bool Finish(RTSequencer& sequencer);
+    bool IsBehindEnd() const;
+    void Finish(RTSequencer& sequencer);
     void GoOnWith(const PublishedSong& old, const PublishedSong& newer, MidiOutput& output);
     PlayPosition::Range PlayedRange() const;
     void BeginAt(int tick, int offset, MidiOutput& output);

@@ -171,8 +171,7 @@ TEST_F(SongRenderer, StopsAPreview)
     EXPECT_TRUE(stopped_before->IsRetired());
 }
 
-// One that starts, and one that ends
-TEST_F(SongRenderer, SilencesTheOthersForAPreview)
+TEST_F(SongRenderer, SilencesTheOthersForAPreviewThatStarts)
 {
     host.Add(make_song(bar, {melody(3)}), Role::main_song, this);
     host.is_playing = true;
@@ -181,8 +180,36 @@ TEST_F(SongRenderer, SilencesTheOthersForAPreview)
     preview->PlayFrom(0, 0, 64, AtEnd::stop);
     host.Render(7000);
     EXPECT_EQ(host.TakeText(), "93,60@0 83,60@1000 90,60@1000 80,60@7000");
-    host.RenderUntil(beat + 100, 1000);
-    host.TakeText();
+}
+
+// The phrase begins whole, whatever the preview played and wherever it is stopped.
+TEST_F(SongRenderer, EndsAPreviewWhenTheHostStarts)
+{
+    host.Add(make_song(bar, {melody()}), Role::main_song, this);
+    for (const AtEnd at_end : {AtEnd::stop, AtEnd::loop}) {
+        auto preview = AddPreview(make_song(bar, {melody()}));
+        int finished = 0;
+        preview->on_finish = [&] { finished++; };
+        preview->Start(0, 0, bar, at_end);
+        const int64_t start = host.transport->clock;
+        host.RenderUntil(start + 1000, 1000);
+        host.sent.clear();
+
+        host.position = 0;
+        host.is_playing = true;
+        host.Render(1000);
+        EXPECT_FALSE(preview->IsPlaying());
+        EXPECT_EQ(finished, 1);
+        preview->Stop(); // by whoever has heard of the host's start
+        host.Render(1000);
+        EXPECT_EQ(finished, 1);
+        ASSERT_EQ(host.sent.size(), 2);
+        EXPECT_EQ(host.sent[0], (SentMessage{start + 1000, 0x80, 60, MidiOutput::velocity_of_stop}));
+        EXPECT_EQ(host.sent[1], (SentMessage{start + 1000, 0x90, 60, 100}));
+
+        host.is_playing = false;
+        host.Render(1000);
+    }
 }
 
 TEST_F(SongRenderer, LoopsWithoutLosingTime)
