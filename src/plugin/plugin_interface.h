@@ -22,6 +22,7 @@ constexpr const char* plugin_entry_name = "VSTPluginMain";
 constexpr int32_t plugin_magic = 0x56737450;
 constexpr int32_t interface_version = 2400;
 constexpr int longest_name = 24; // of a program, with its final zero
+constexpr int longest_parameter_name = 8; // the same
 constexpr int longest_text = 64; // of any other text
 
 // The bits of PluginRecord::flags.
@@ -68,6 +69,7 @@ struct PluginCall {
         get_program = 3,
         set_program_name = 4,
         get_program_name = 5,
+        get_parameter_name = 8,
         set_sample_rate = 10,
         set_block_size = 11,
         switch_processing = 12,
@@ -96,6 +98,7 @@ constexpr int32_t drop_file_index = fourcc("drop");
 // Calls to the host
 struct HostCall {
     enum : int32_t {
+        parameter_changed = 0, // `option` is its new value
         get_interface_version = 1,
         get_time = 7, // valid during the block's call
         send_events = 8, // only during the block's call

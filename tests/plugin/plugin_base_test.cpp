@@ -107,6 +107,44 @@ TEST_F(PluginBaseTest, TellsHostsWhatItIs)
     EXPECT_EQ(host->Call(12345), 0);
 }
 
+// Every host hears of edits, and one of them only by a parameter.
+TEST(PluginBase, HasAParameterWhereEditsNeedOne)
+{
+    static const char* host_name;
+    static std::vector<int32_t> told;
+    struct EditedPlugin : RecordingPlugin {
+        using RecordingPlugin::RecordingPlugin;
+        using RecordingPlugin::TellHostOfEdit;
+    };
+    const struct {
+        const char* host;
+        std::vector<int32_t> told;
+    } cases[] = {
+        {"Qtractor", {HostCall::display_changed, HostCall::parameter_changed}},
+        {"Ardour", {HostCall::display_changed}},
+        {"", {HostCall::display_changed}},
+    };
+    for (const auto& c : cases) {
+        host_name = c.host;
+        EditedPlugin plugin([](PluginRecord*, int32_t code, int32_t, intptr_t, void* pointer, float) {
+            if (code == HostCall::get_product)
+                strcpy(static_cast<char*>(pointer), host_name);
+            else
+                told.push_back(code);
+            return intptr_t(0);
+        });
+        PluginRecord* record = plugin.Record();
+        EXPECT_EQ(record->parameter_count, std::ssize(c.told) - 1) << c.host;
+        char name[longest_parameter_name] = {};
+        record->call(record, PluginCall::get_parameter_name, 0, 0, name, 0);
+        EXPECT_STREQ(name, record->parameter_count > 0 ? "Phrase" : "");
+
+        told.clear();
+        plugin.TellHostOfEdit();
+        EXPECT_EQ(told, c.told) << c.host;
+    }
+}
+
 TEST_F(PluginBaseTest, ResetsForANewRateAndWhenProcessingStarts)
 {
     host->Call(PluginCall::set_sample_rate, 0, 0, nullptr, 44100);
