@@ -90,7 +90,7 @@ public:
 
     // History
 
-    void Undo();
+    void Undo(); // these bring back notes, chords and groove, but no scale, signature or option
     void Redo();
     void PushUndoSnapshot(); // a step that changes nothing
 
@@ -138,7 +138,7 @@ public:
     // The chords are not detected after these. All notes follow them, also locked ones.
 
     void RandomizeProgression(); // a formula from the library, in the key of the scale
-    void SetChord(int index, const MyChord& chord); // no step of the history
+    void SetChord(int index, const MyChord& chord); // in place of another choice for it just before
     void SplitChord(int tick);
     void JoinChords(int index); // it takes the next one's place too
     void MoveChordBoundary(int index, int tick); // its end, within the two chords; it takes notes along
@@ -251,7 +251,8 @@ private:
     void ChangeSelection(const NoteChange& change);
     bool MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices);
     void RunRhythm(RhythmKind kind, Run run);
-    void EditChords(TickRange ticks, const std::function<void(ChordProgression&, PhraseNoteList&)>& change);
+    void EditChords(TickRange ticks, const std::function<void(ChordProgression&, PhraseNoteList&)>& change,
+        Operation operation = Operation::none, Run run = Run::on_top);
     void StartWith(PhraseNoteList notes, const ChordProgression& chords);
     void ApplyRecord(ContextRecord record);
     void Restore(const UndoHistory::Snapshot* snapshot);
@@ -263,6 +264,12 @@ private:
     };
     GenericPresetManager& OpenStore(Store& store, const char* subfolder, const char* extension);
     PString DataFolder() const;
+
+    // The chord that was chosen last, and what the notes counted from before the first choice for it.
+    struct ChordChoice {
+        int index = 0;
+        std::shared_ptr<const PhraseHarmony> harmony;
+    };
 
     struct Checkpoint;
     struct Drag;
@@ -291,6 +298,7 @@ private:
     ChordProgression detected_chords_; // kept for its memory
     std::unique_ptr<MarkovState> markov_; // has learned the dropped phrase
     OperationFrame frame_;
+    ChordChoice chord_choice_; // good while Operation::chord_choice is the last one
     std::optional<RhythmKind> last_rhythm_;
     UndoHistory history_;
     std::unique_ptr<Drag> drag_; // of the gesture that is going on

@@ -19,6 +19,7 @@ TEST_F(AllCalls, EachOperationIsOneStepThatUndoTakesBack)
         bool has_changed_one = false;
         for (const PhraseNoteList& phrase : {make_melody(), make_chord_pattern()}) {
             Drop(phrase);
+            const std::string chords = Chords();
             operation.run(*context);
             EXPECT_EQ(find_broken_promise(*State()), "");
             EXPECT_EQ(views.changes, 1);
@@ -28,6 +29,7 @@ TEST_F(AllCalls, EachOperationIsOneStepThatUndoTakesBack)
             has_changed_one = true;
             context->Undo();
             EXPECT_EQ(Notes(), notes_text(phrase));
+            EXPECT_EQ(Chords(), chords);
             context->Redo();
             EXPECT_EQ(Notes(), result);
             EXPECT_EQ(CountUndos(), 2); // a drop leaves one
@@ -54,6 +56,22 @@ TEST_F(AllCalls, ARandomWalkBreaksNoPromise)
             ASSERT_EQ(context->Unserialize(source), 0);
             ASSERT_EQ(StateBytes(), saved);
         }
+    }
+}
+
+TEST_F(AllCalls, UndoingLeadsBackFromAnywhere)
+{
+    for (unsigned seed = 0; seed < 100; seed++) {
+        Chance chance(seed);
+        Drop(seed % 2 ? make_melody() : make_chord_pattern());
+        const std::string notes = Notes();
+        const std::string chords = Chords();
+        for (int move = 0; move < 12; move++)
+            make_random_move(*context, chance);
+        ASSERT_LT(CountUndos(), UndoHistory::depth - 1);
+        context->SelectNotes({}, Selecting::replace);
+        EXPECT_EQ(Notes(), notes) << seed;
+        EXPECT_EQ(Chords(), chords) << seed;
     }
 }
 

@@ -78,6 +78,14 @@ void make_chord_relative_around(PhraseNoteList& notes, TickRange ticks, const Ph
     std::ranges::move(around.events, first);
 }
 
+// From the same notes in the same order.
+void take_selection(PhraseNoteList& notes, const PhraseNoteList& source)
+{
+    notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
+        note.flags = (note.flags & ~note_selected) | (source.events[i].flags & note_selected);
+    });
+}
+
 }
 
 void QuorvaneContext::Revoice(Voicing voicing)
@@ -108,10 +116,11 @@ void QuorvaneContext::MakeMonophonic()
 
 // The change gets copies of both, and alters the chords only within those ticks. The notes there count from
 // the chords, so they follow.
-void QuorvaneContext::EditChords(
-    TickRange ticks, const std::function<void(ChordProgression& chords, PhraseNoteList& notes)>& change)
+void QuorvaneContext::EditChords(TickRange ticks,
+    const std::function<void(ChordProgression& chords, PhraseNoteList& notes)>& change, Operation operation,
+    Run run)
 {
-    PhraseNoteList notes = BeginOperation();
+    PhraseNoteList notes = BeginOperation(operation, run);
     make_chord_relative_around(notes, ticks, *harmony_);
     ChordProgression chords;
     chords.CopyFrom(*state_.chords);
@@ -149,8 +158,22 @@ void QuorvaneContext::SetChord(int index, const MyChord& chord)
     Edit edit(*this);
     if (!state_.chords->GetChord(index) || !chord.HasNotes())
         return Refuse();
-    EditChords(ticks_of(*state_.chords, index, index),
-        [&](ChordProgression& chords, PhraseNoteList&) { chords.chords[index]->CopyAssign(chord); });
+
+    const bool tries_another = frame_.Last() == Operation::chord_choice && chord_choice_.index == index;
+    if (tries_another)
+        harmony_ = chord_choice_.harmony;
+    else
+        chord_choice_ = {index, harmony_};
+    auto choose = [&](ChordProgression& chords, PhraseNoteList& notes) {
+        chords.chords[index]->CopyAssign(chord);
+        take_selection(notes, *state_.notes);
+    };
+    EditChords(ticks_of(*state_.chords, index, index), choose, Operation::chord_choice,
+        tries_another ? Run::reroll : Run::on_top);
+
+    if (tries_another && !drag_)
+        history_.Undo(); // the choice before: both are one step
+    PushUndoSnapshot();
 }
 
 void QuorvaneContext::SplitChord(int tick)

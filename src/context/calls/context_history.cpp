@@ -8,7 +8,7 @@ void QuorvaneContext::PushUndoSnapshot()
     if (drag_)
         drag_->pushes = true;
     else
-        history_.Push({state_.notes, state_.groove});
+        history_.Push({state_.notes, state_.chords, state_.groove});
 }
 
 void QuorvaneContext::Undo()
@@ -34,7 +34,10 @@ void QuorvaneContext::Restore(const UndoHistory::Snapshot* snapshot)
         changes_.fit = Fit::at_once;
     state_.groove = snapshot->groove;
     state_.groove.SetTimeSignature(state_.signature);
-    DetectPhraseChords(*snapshot->notes);
+    if (state_.chords != snapshot->chords) {
+        state_.chords = snapshot->chords;
+        UpdateScaleShading();
+    }
     SetNotes(*snapshot->notes);
 }
 
@@ -94,7 +97,7 @@ void QuorvaneContext::EndGesture()
 
 QuorvaneContext::Checkpoint QuorvaneContext::MakeCheckpoint() const
 {
-    return {state_, harmony_, frame_, global_random_state()};
+    return {state_, harmony_, frame_, chord_choice_, global_random_state()};
 }
 
 void QuorvaneContext::ReturnTo(const Checkpoint& checkpoint)
@@ -112,5 +115,6 @@ void QuorvaneContext::ReturnTo(const Checkpoint& checkpoint)
     StoreOption(&ContextOptions::contour, then.options.contour);
     harmony_ = checkpoint.harmony;
     frame_ = checkpoint.frame;
+    chord_choice_ = checkpoint.chord_choice;
     set_global_random_state(checkpoint.random);
 }

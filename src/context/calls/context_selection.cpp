@@ -63,7 +63,8 @@ void QuorvaneContext::ChangeSelection(const NoteChange& change)
             notes.events, state_.notes->events, {}, &PhraseNoteEvent::flags, &PhraseNoteEvent::flags))
         return;
     state_.notes = std::make_shared<PhraseNoteList>(std::move(notes));
-    EnterFrame();
+    if (frame_.Last() != Operation::chord_choice) // which changes all notes, whatever is selected
+        EnterFrame();
 }
 
 void QuorvaneContext::SelectNotes(std::span<const int> indices, Selecting how)

@@ -7,6 +7,7 @@ struct QuorvaneContext::Checkpoint {
     PhraseState state;
     std::shared_ptr<const PhraseHarmony> harmony;
     OperationFrame frame;
+    ChordChoice chord_choice;
     rnd_context random;
 };
 

@@ -22,6 +22,7 @@ enum class Operation {
     contour,
     connecting_notes,
     short_notes,
+    chord_choice,
 };
 
 // Remembers where the last operation began: its notes and its random numbers. So a dice can be clicked until

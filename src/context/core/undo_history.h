@@ -6,6 +6,8 @@
 #include <deque>
 #include <memory>
 
+class ChordProgression;
+
 // The phrase as it was after each of the last edits, oldest first, and the place of the one that is shown.
 class UndoHistory {
 public:
@@ -13,6 +15,7 @@ public:
 
     struct Snapshot {
         std::shared_ptr<const PhraseNoteList> notes;
+        std::shared_ptr<const ChordProgression> chords;
         BeatTiming groove;
     };
 

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ranges>
+
 namespace {
 
 using O = ContextOptions;
@@ -13,6 +15,26 @@ using Gesture = QuorvaneContext::Gesture;
 class History : public testing::Test, public TestPhrase { };
 class Frame : public History { };
 class Gestures : public History { };
+
+// Eight notes up the scale of C major, in each of two bars with its chord.
+class TriedChords : public History {
+protected:
+    TriedChords() { Begin(); }
+
+    void Begin()
+    {
+        Load(2048, "");
+        context->SplitChord(1024);
+        std::string scales;
+        for (int tick = 0; const int bar : {0, 1}) {
+            for (int pitch : {60, 62, 64, 65, 67, 69, 71, 72})
+                scales += PString::Format("%d@%d+128 ", pitch + 12 * bar, std::exchange(tick, tick + 128));
+        }
+        context->LoadPhrase(make_notes(2048, scales));
+    }
+
+    void Choose(int index, const char* symbol) { context->SetChord(index, MyChord::FromText(symbol)); }
+};
 
 }
 
@@ -47,11 +69,40 @@ TEST_F(History, RestoresLengthGrooveAndLocksButNotScaleOrSignature)
     EXPECT_EQ(CountUndos(), 3);
     EXPECT_EQ(Notes(), "60@256+256L");
     EXPECT_EQ(State()->groove, BeatTiming());
-    EXPECT_EQ(Chords(), "Cm:1024");
+    EXPECT_EQ(State()->scale.name, "Minor");
+    EXPECT_EQ(Chords(), "C:1024");
 
     context->SetTimeSignature({3, 4});
     context->Redo();
     EXPECT_EQ(State()->groove, make_groove(256, {3, 4}));
+}
+
+TEST_F(History, EachStepHasItsChords)
+{
+    Drop(make_chord_pattern());
+    std::vector<std::string> steps = {Chords()};
+    for (void (*change)(QuorvaneContext&) : {
+             +[](QuorvaneContext& c) { c.SetChord(1, MyChord::FromText("Dm9")); },
+             +[](QuorvaneContext& c) { c.Transpose(1, PitchSteps::diatonic); },
+             +[](QuorvaneContext& c) { c.SplitChord(256); },
+             +[](QuorvaneContext& c) { c.SetLocks(Locking::lock, WhichNotes::all); },
+             +[](QuorvaneContext& c) { c.MoveChordBoundary(1, 1536); },
+             +[](QuorvaneContext& c) { c.SetPhraseLength(5); },
+             +[](QuorvaneContext& c) { c.RandomizeProgression(); },
+             +[](QuorvaneContext& c) { c.AdjustVelocities(8); },
+         }) {
+        change(*context);
+        steps.push_back(Chords());
+    }
+    for (int shown = std::ssize(steps) - 2; shown >= 0; shown--) {
+        context->Undo();
+        EXPECT_EQ(Chords(), steps[shown]);
+        EXPECT_EQ(find_broken_promise(*State()), "");
+    }
+    for (const std::string& step : steps | std::views::drop(1)) {
+        context->Redo();
+        EXPECT_EQ(Chords(), step);
+    }
 }
 
 TEST_F(History, WhatACallLeavesAloneKeepsItsPointer)
@@ -151,6 +202,84 @@ TEST_F(Frame, OptionsRunTheirOperationAlwaysNeverOrWhenItWasTheLast)
             EXPECT_EQ(runs(option), c.when != never);
         }
     }
+}
+
+TEST_F(TriedChords, TheWayThereAndBackGivesTheSameNotesAndIsOneStep)
+{
+    const std::string notes = Notes();
+    for (const char* detour : {"Cmaj7", "C6", "Cadd9", "Cm7b5", "F#13", "G5", "Ebsus4"}) {
+        Choose(0, detour);
+        EXPECT_NE(Chords(), "C:1024 C:1024");
+        Choose(0, "C");
+        EXPECT_EQ(Notes(), notes) << detour;
+        EXPECT_EQ(CountUndos(), 1);
+        EXPECT_EQ(Notes(), notes) << detour;
+        EXPECT_EQ(Chords(), "C:1024 C:1024");
+    }
+
+    Choose(0, "Am");
+    const std::string minor = Notes();
+    for (const char* detour : {"C", "C7", "Am"})
+        Choose(0, detour);
+    EXPECT_EQ(Notes(), minor);
+}
+
+TEST_F(TriedChords, GoOnUnderAnotherSelectionUntilSomethingElseChanges)
+{
+    const struct {
+        const char* name;
+        void (*change)(QuorvaneContext& c);
+        int steps;
+    } cases[] = {
+        {"select",
+            [](QuorvaneContext& c) {
+                c.SelectNotes({{0, 6}}, Selecting::replace);
+            },
+            1},
+        {"loop",
+            [](QuorvaneContext& c) {
+                c.SetLoopRange(TickRange{0, 512});
+            },
+            1},
+        {"other chord", [](QuorvaneContext& c) { c.SetChord(1, MyChord::FromText("F")); }, 3},
+        {"edit", [](QuorvaneContext& c) { c.AdjustVelocities(0), c.SetChord(0, MyChord::FromText("B7")); },
+            3},
+        {"boundary", [](QuorvaneContext& c) { c.MoveChordBoundary(0, 512); }, 3},
+        {"lock", [](QuorvaneContext& c) { c.SetLocks(Locking::lock, WhichNotes::all); }, 3},
+        {"undo", [](QuorvaneContext& c) { c.Undo(); }, 1},
+        {"drag",
+            [](QuorvaneContext& c) {
+                QuorvaneContext::Gesture drag(c);
+                for (const char* symbol : {"F", "G", "Dm"})
+                    drag.Step([&] { c.SetChord(1, MyChord::FromText(symbol)); });
+            },
+            3},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Begin();
+        const std::string notes = Notes();
+        Choose(0, "Cmaj7");
+        c.change(*context);
+        Choose(0, "C");
+        EXPECT_EQ(State()->notes->HasSelection(), &c == cases);
+        EXPECT_EQ(CountUndos(), c.steps);
+        EXPECT_EQ(Notes(), notes);
+        EXPECT_EQ(Chords(), "C:1024 C:1024");
+    }
+}
+
+TEST_F(TriedChords, CanBeUndoneInAProjectThatWasJustOpened)
+{
+    Choose(1, "Fm6");
+    const std::string notes = Notes();
+    const std::string chords = Chords();
+    Restart();
+    Choose(1, "G13");
+    context->Transpose(1, PitchSteps::diatonic);
+    EXPECT_EQ(CountUndos(), 2);
+    EXPECT_EQ(Notes(), notes);
+    EXPECT_EQ(Chords(), chords);
 }
 
 TEST_F(Frame, AQuantizingReplacesTheOneBefore)
