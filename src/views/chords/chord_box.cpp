@@ -91,19 +91,13 @@ void UIChordBoxQV::UpdateSelector()
     selector_->SetChord(*state.chords->GetChord(index_));
 }
 
-// Between the chord's edges. While the chord scrolls out to the left its name stays in sight, until the right
-// edge pushes it out too. A long name may lie over the right edge, which still takes the pointer.
+// Between the edges of the box. A long name may lie over the right edge, which still takes the pointer.
 void UIChordBoxQV::PlaceSelector()
 {
-    selector_->UpdatePreferredSize();
-    const double first = track_.Axis().XAtTick(ticks_.start) + edge_width;
+    const float left = std::min(frame.left + edge_width, frame.right);
     const double last = track_.Axis().XAtTick(ticks_.end) - edge_width;
-    const double staying = std::min<double>(frame.left + edge_width, last - selector_->preferred_width);
-
-    const double left = std::min<double>(std::max(first, staying), frame.right);
-    const double right = std::clamp<double>(last, left, frame.right);
-    selector_->frame = {static_cast<float>(left), frame.top, frame.right, frame.bottom};
-    selector_->padding.right = frame.right - static_cast<float>(right);
+    selector_->frame = {left, frame.top, frame.right, frame.bottom};
+    selector_->padding.right = frame.right - static_cast<float>(std::clamp<double>(last, left, frame.right));
 }
 
 bool UIChordBoxQV::IsInUse() const

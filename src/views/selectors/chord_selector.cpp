@@ -58,7 +58,8 @@ void UIChordController2::UpdateLabels()
 {
     const PString sign = chord_.scale_relative ? alteration_sign(chord_.root_alteration) : "";
     const PString type = style_.short_names ? chord_.GetShortName() : chord_.name;
-    SetLabels(sign + RootName(chord_.root), style_.short_names && type.IsEmpty() ? "M" : type);
+    SetLabels(sign + RootName(chord_.root), style_.short_names && type.IsEmpty() ? "M" : type,
+        chord_.GetShortName());
 }
 
 PString UIChordController2::RootName(int root) const

@@ -5,25 +5,7 @@
 #include "ui/widgets/texts/text_placing.h"
 #include "ui/widgets/widget_helpers.h"
 
-#include <optional>
 #include <utility>
-
-namespace {
-
-// Its beginning and "...", or the dots alone. Nothing when not even they have room.
-std::optional<PStyledText> shortened(const PStyledText& label, int width)
-{
-    std::optional<PStyledText> text(std::in_place, label.Text(), label.Font());
-    text->SetPlain(true);
-    text->Ellipsize(width);
-    if (text->GetSize().width > width)
-        text->SetText("...");
-    if (text->GetSize().width > width)
-        text.reset();
-    return text;
-}
-
-}
 
 UIRootAndName::UIRootAndName(const char* font_role)
     : UIElement(element_flag::draws | element_flag::takes_hover | element_flag::takes_presses
@@ -33,6 +15,7 @@ UIRootAndName::UIRootAndName(const char* font_role)
 {
     root_.SetPlain(true);
     name_.SetPlain(true);
+    short_name_.SetPlain(true);
     ChooseFont();
 }
 
@@ -42,15 +25,18 @@ void UIRootAndName::ChooseFont()
     const std::shared_ptr<PFont> font = fonts.GetFont(fonts.GetRowFont()->size, font_role_);
     root_.SetFont(font);
     name_.SetFont(font);
+    short_name_.SetFont(font);
     space_width_ = static_cast<float>(fonts.MeasureText(" ", *font).width);
 }
 
-void UIRootAndName::SetLabels(const PString& root, const PString& name)
+void UIRootAndName::SetLabels(const PString& root, const PString& name, std::optional<PString> short_name)
 {
-    if (root == root_.Text() && name == name_.Text())
+    has_short_name_ = short_name.has_value();
+    if (root == root_.Text() && name == name_.Text() && short_name.value_or("") == short_name_.Text())
         return;
     root_.SetText(root);
     name_.SetText(name);
+    short_name_.SetText(short_name.value_or(""));
     MeasureLabels();
     Invalidate();
     if (Parent() && Parent()->IsContainer())
@@ -61,6 +47,7 @@ void UIRootAndName::MeasureLabels()
 {
     root_width_ = static_cast<float>(root_.GetSize().width);
     name_width_ = static_cast<float>(name_.GetSize().width);
+    short_name_width_ = static_cast<float>(short_name_.GetSize().width);
     UpdatePreferredSize();
 }
 
@@ -78,15 +65,35 @@ void UIRootAndName::RefreshMetrics()
     UIElement::RefreshMetrics();
 }
 
+// What has room.
+UIRootAndName::Form UIRootAndName::ShownForm() const
+{
+    if (!has_short_name_ || frame.Width() >= root_width_ + space_width_ + name_width_)
+        return Form::whole;
+    return frame.Width() >= root_width_ + short_name_width_ ? Form::brief : Form::none;
+}
+
+PRect UIRootAndName::AreaFrom(float left, float width) const
+{
+    return {std::min(left, frame.right), frame.top, std::min(left + width, frame.right), frame.bottom};
+}
+
 PRect UIRootAndName::RootArea() const
 {
-    return {frame.left, frame.top, std::min(frame.left + root_width_, frame.right), frame.bottom};
+    return AreaFrom(frame.left, ShownForm() == Form::none ? 0 : root_width_);
 }
 
 PRect UIRootAndName::NameArea() const
 {
-    const float left = std::min(frame.left + root_width_ + space_width_, frame.right);
-    return {left, frame.top, std::min(left + name_width_, frame.right), frame.bottom};
+    const float behind_root = RootArea().right;
+    switch (ShownForm()) {
+    case Form::whole:
+        return AreaFrom(behind_root + space_width_, name_width_);
+    case Form::brief: // also where a major triad has no letter: there a press opens its pop-up too
+        return AreaFrom(behind_root, std::max(short_name_width_, frame.Height() / 2));
+    default:
+        return AreaFrom(behind_root, 0);
+    }
 }
 
 bool UIRootAndName::HasInkAt(PPoint at) const
@@ -99,11 +106,10 @@ UIRootAndName::Label UIRootAndName::LabelAt(PPoint at) const
     return RootArea().Contains(at) ? Label::root : NameArea().Contains(at) ? Label::name : Label::none;
 }
 
-// Nothing is cut off without a sign of it: "A♭" would read as "A", and "Major 7th" as "Major".
 void UIRootAndName::Draw(PBufferWindow& buffer)
 {
     const PClipGuard clip(buffer, frame);
-    if (!clip.HasArea() || RootArea().Width() < root_width_)
+    if (!clip.HasArea() || ShownForm() == Form::none)
         return;
     auto draw = [&](PStyledText& text, Label label, const PRect& area) {
         const bool is_lit = hovered_ == label && IsEnabled();
@@ -111,11 +117,7 @@ void UIRootAndName::Draw(PBufferWindow& buffer)
         text.Draw(buffer, area.left, area.top + top_on_baseline(text));
     };
     draw(root_, Label::root, RootArea());
-    if (const float room = NameArea().Width(); room >= name_width_) {
-        draw(name_, Label::name, NameArea());
-    } else if (std::optional<PStyledText> beginning = shortened(name_, static_cast<int>(room))) {
-        draw(*beginning, Label::name, NameArea());
-    }
+    draw(ShownName(), Label::name, NameArea());
 }
 
 void UIRootAndName::MouseOver(PPoint at, Hover hover, PMessage* drag)
@@ -142,10 +144,13 @@ void UIRootAndName::MouseDown(const MouseEvent& press)
 
 void UIRootAndName::MouseWheel(const WheelEvent& wheel)
 {
-    if (LabelAt(wheel.at) == Label::root)
+    const Label label = LabelAt(wheel.at);
+    if (label == Label::root)
         StepRoot(wheel.delta < 0 ? -1 : 1);
-    else
+    else if (label == Label::name && !ShownName().Text().IsEmpty())
         SwapMajorAndMinor();
+    else
+        UIElement::MouseWheel(wheel);
 }
 
 PString UIRootAndName::PartnerName(const PString& name)

@@ -7,10 +7,12 @@
 enum class TellOwner { no, yes };
 
 // What the selectors of chords and scales have in common: two labels in a line, such as "C" and "Major". A
-// press on either opens a pop-up. The wheel steps the root, and over the name it swaps major and minor.
+// press on either opens a pop-up. The wheel steps the root, and over the name it swaps major and minor;
+// beside the labels it goes to the parent.
 //
-// It is as large as its labels. In a narrower frame the name ends in "...", and a label without room is left
-// out. The labels may reach into the right padding, but there the pointer meets the element below.
+// It is as large as its labels. In a narrower frame the short name stands right behind the root, as in "Cm",
+// and where that has no room either, nothing is shown. The labels may reach into the right padding, but there
+// the pointer meets the element below.
 class UIRootAndName : public UIElement {
 public:
     const PString& RootLabel() const { return root_.Text(); }
@@ -36,8 +38,9 @@ protected:
     // The labels are as large as those of a list's rows, in the font of this role.
     explicit UIRootAndName(const char* font_role);
 
-    // Brackets are text. The same labels again cost nothing.
-    void SetLabels(const PString& root, const PString& name);
+    // Brackets are text. The same labels again cost nothing. Without a short name the other one is cut off at
+    // the frame.
+    void SetLabels(const PString& root, const PString& name, std::optional<PString> short_name = {});
 
     virtual void UpdateLabels() = 0;
     virtual std::unique_ptr<UIElement> BuildRootPopup() = 0;
@@ -50,18 +53,25 @@ protected:
 
 private:
     enum class Label { none, root, name };
+    enum class Form { whole, brief, none };
 
     void ChooseFont();
     void MeasureLabels();
+    Form ShownForm() const;
+    PStyledText& ShownName() { return ShownForm() == Form::whole ? name_ : short_name_; }
+    PRect AreaFrom(float left, float width) const;
     Label LabelAt(PPoint at) const;
     void SetHovered(Label label);
 
     const char* font_role_;
     PStyledText root_;
     PStyledText name_;
+    PStyledText short_name_;
+    bool has_short_name_ = false;
     float root_width_ = 0;
     float space_width_ = 0;
     float name_width_ = 0;
+    float short_name_width_ = 0;
     Label hovered_ = Label::none;
     OwnedDialog popup_{*this};
 };

@@ -115,6 +115,42 @@ TEST_F(ChordTrack, ASelectorChangesItsChordAndTheNotesFollow)
     EXPECT_NE(short_name, "Major");
 }
 
+TEST_F(ChordTrack, OnlyTheNamesTakeTheWheel)
+{
+    const std::string notes = phrase.Notes();
+    for (int tick = 0; tick < 2048; tick += 12) {
+        const PPoint at = InChords(tick);
+        const UIChordController2& selector = Box(tick < 1024 ? 0 : tick < 1536 ? 1 : 2)->Selector();
+        if (selector.RootArea().Contains(at) || selector.NameArea().Contains(at))
+            continue;
+        test.Wheel(at, 1);
+        ASSERT_EQ(phrase.Chords(), first_chords) << tick;
+    }
+    EXPECT_EQ(phrase.Notes(), notes);
+}
+
+TEST_F(ChordTrack, TriedTypesAndTonesAreOneStepThatLeadsBack)
+{
+    const std::string notes = phrase.Notes();
+    UIChordController2& selector = Box(0)->Selector();
+    for (const char* type : {"6th", "Minor 7th", "Sus 4", "Major"})
+        selector.SetChordType(type);
+    EXPECT_EQ(phrase.Notes(), notes);
+
+    constexpr int ninth = 14, seventh = 11;
+    selector.ToggleNote(ninth);
+    selector.ToggleNote(seventh);
+    EXPECT_EQ(phrase.Chords(), "CM9:1024 F:512 G:512");
+    selector.ToggleNote(seventh);
+    selector.ToggleNote(ninth);
+    EXPECT_EQ(phrase.Notes(), notes);
+
+    selector.SetChordType("Minor");
+    EXPECT_EQ(phrase.CountUndos(), 1);
+    EXPECT_EQ(phrase.Notes(), notes);
+    EXPECT_EQ(phrase.Chords(), first_chords);
+}
+
 TEST_F(ChordTrack, APopUpLastsAsLongAsItsChord)
 {
     test.Click(InChords(1800), pointer_left, alt);
@@ -140,8 +176,7 @@ TEST_F(ChordTrack, NothingIsSeenOrPressedUnderTheCaption)
     EXPECT_EQ(Pixel(under_caption), theme_color(UIColor::window_background));
     EXPECT_EQ(Box(0), nullptr);
     test.Click(under_caption, pointer_left, alt);
-    Show(512, 3040); // and now F's name
-    ASSERT_LT(Box(1)->Selector().frame.left, under_caption.x);
+    Show(512, 3040); // and now F
     test.Click(under_caption);
     EXPECT_EQ(phrase.Chords(), first_chords);
     EXPECT_TRUE(test.Window().Layers().empty());
@@ -152,11 +187,17 @@ TEST_F(ChordTrack, TheNameOfALongChordStaysInSight)
     Show(256, 600);
     EXPECT_EQ(Box(0)->Selector().frame.left, 70 + 8);
     EXPECT_EQ(Box(1)->Selector().frame.left, X(1024) + 8);
+    EXPECT_GT(Box(0)->Selector().NameArea().left, Box(0)->Selector().RootArea().right);
+    Show(256, 990);
+    EXPECT_EQ(Box(0)->Selector().NameArea().left, Box(0)->Selector().RootArea().right) << "its symbol";
+    Show(256, 1010);
+    EXPECT_EQ(Box(0)->Selector().RootArea().Width(), 0);
 }
 
 TEST_F(ChordTrack, AnEdgeUnderALongNameIsStillDragged)
 {
-    Show(16);
+    const float just_wide_enough = Box(1)->Selector().preferred_width + 8;
+    Show(just_wide_enough / 2);
     ASSERT_TRUE(Box(1)->Selector().NameArea().Contains(Before(1536)));
     test.Move(Before(1536));
     EXPECT_EQ(test.desktop.cursor, CursorKind::resize_horizontal);

@@ -7,6 +7,7 @@
 #include "ui/dialogs/help_bubble.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 #include "ui/widgets/texts/string.h"
+#include "ui/widgets/texts/text_placing.h"
 #include "ui/widgets/widget_helpers.h"
 #include "views/selectors/chord_selector.h"
 #include "views/selectors/keyboard_picture.h"
@@ -115,29 +116,58 @@ TEST_F(ThreadsChordSelector, ShowsBracketsAsTextAndStaysInItsFrame)
     EXPECT_EQ(outside, 0);
 }
 
-TEST_F(ThreadsChordSelector, WithoutRoomItNeverReadsAsAnotherChord)
+TEST_F(ThreadsChordSelector, WithoutRoomItShowsItsSymbolOrNothing)
 {
-    auto picture = [&](const char* root_and_type, const char* name, float width) {
-        MyChord chord = MyChord::FromText(root_and_type);
-        chord.name = name;
-        selector->SetChord(chord);
+    auto picture_in = [&](float width) {
         selector->frame.right = selector->frame.left + width;
-        Canvas canvas(300, 50, 0xFF000000);
+        Canvas canvas(300, 50);
         selector->Draw(canvas.view);
-        std::vector<uint32_t> pixels;
-        for (int at = 0; at < 300 * 50; ++at)
-            pixels.push_back(canvas.At(at % 300, at / 300));
-        return pixels;
+        return canvas.pixels;
     };
-    auto width_of = [](const char* text) {
-        PFontEngine& fonts = PFontEngine::Instance();
-        return static_cast<float>(fonts.MeasureText(text, *fonts.GetRowFont()).width);
+    using Texts = std::vector<const char*>;
+    float end = 0;
+    auto picture_of = [&](const Texts& texts) {
+        Canvas canvas(300, 50);
+        end = selector->frame.left;
+        for (const char* each : texts) {
+            PStyledText text(each, PFontEngine::Instance().GetRowFont(), theme_color(UIColor::button_text));
+            text.Draw(canvas.view, end, selector->frame.top + top_on_baseline(text));
+            end += static_cast<float>(text.GetSize().width);
+        }
+        return canvas.pixels;
     };
-    EXPECT_TRUE(picture("A", "Major 7th", width_of("A Major")) == picture("A", "Maj...", 200));
-    EXPECT_TRUE(picture("A", "Minor", width_of("A M")) == picture("A", "...", 200));
-    EXPECT_TRUE(picture("A", "Minor", width_of("A ..")) == picture("A", "", 200));
-    EXPECT_TRUE(picture("A#", "Major", width_of("A")) == picture("A", "Major", 0));
-    EXPECT_FALSE(picture("A", "Major", width_of("A")) == picture("A", "Major", 0));
+    const struct {
+        const char* symbol;
+        Texts whole;
+        Texts brief;
+    } cases[] = {
+        {"Am", {"A", " ", "Minor"}, {"A", "m"}},
+        {"G7sus4", {"G", " ", "7th Sus 4"}, {"G", "7sus4"}},
+        {"C", {"C", " ", "Major"}, {"C"}},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.symbol);
+        selector->SetChord(MyChord::FromText(each.symbol));
+        const auto whole = picture_of(each.whole);
+        const float whole_width = end - selector->frame.left;
+        const auto brief = picture_of(each.brief);
+        const float brief_width = end - selector->frame.left;
+        EXPECT_TRUE(picture_in(whole_width) == whole);
+        EXPECT_TRUE(picture_in(whole_width - 1) == brief);
+        EXPECT_TRUE(picture_in(brief_width) == brief);
+        EXPECT_TRUE(picture_in(brief_width - 1) == picture_of({}));
+    }
+}
+
+TEST_F(ThreadsChordSelector, AMajorSymbolCanBePressedBehindItsRoot)
+{
+    selector->frame.right = selector->frame.left + 30;
+    ASSERT_EQ(shown(*selector), "C Major");
+    test.Wheel(middle_of(selector->TypeArea()), 1); // there is no letter to be turned
+    EXPECT_EQ(changes, 0);
+    OpenTypes();
+    ClickButton("Minor");
+    EXPECT_EQ(shown(*selector), "C Minor");
 }
 
 TEST_F(ThreadsChordSelector, TheWheelStepsTheRootAndSwapsMajorWithMinor)
