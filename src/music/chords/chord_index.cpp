@@ -20,7 +20,7 @@ MyChord ChordMatch::Chord() const
 
 bool is_detected_type(const MyChord& type)
 {
-    return type.name != "Sus 2 b5";
+    return type.name != "Sus 2 b5" && type.name != "Flat 5th" && type.name != "Minor Add 4th";
 }
 
 // Symbols are compared without capitals, except for "M": C7SUS4 is C7sus4, but CM7 isn't Cm7.

@@ -24,7 +24,8 @@ struct ChordMatch {
     MyChord Chord() const;
 };
 
-// False for "Sus 2 b5": whoever plays its three notes means a dominant seventh without its fifth.
+// False for "Sus 2 b5", "Flat 5th" and "Minor Add 4th": whoever plays their three notes means a seventh that
+// lacks one.
 bool is_detected_type(const MyChord& type);
 
 // The chord library at one moment, arranged for searching. It never changes, so any thread may look things

@@ -73,10 +73,13 @@ ChordMatch ChordFinder::CompleteNote(int root) const
 
 ChordMatch ChordFinder::FindLikeliest(int pitch_classes, int lowest) const
 {
+    // A part of it, such as D F G, is rather a seventh without its third: G7.
+    static constexpr std::string_view never_completed = "Minor Add 11th";
+
     ChordMatch likeliest;
     int least = 0;
     auto consider = [&](ChordMatch chord) {
-        if (!is_detected_type(*chord.type))
+        if (!is_detected_type(*chord.type) || chord.type->name == never_completed)
             return;
         int unlikelihood = Unlikelihood(chord, pitch_classes, lowest);
         if (likeliest && unlikelihood >= least)

@@ -138,6 +138,13 @@ TEST_F(ChordDetection, KnowsADominantSeventhWithoutItsFifth)
     EXPECT_EQ(Detect(waltz, by_bars, &c_major, {3, 4}), "C:6 G7:6");
 }
 
+TEST_F(ChordDetection, KnowsADominantSeventhWithoutItsThird)
+{
+    Notes blues = music({"Bb2+C3+G3:8 D3+F3+G3:8 C3+D3+A3:8 C3+Eb3+F3:8"});
+    EXPECT_EQ(Detect(blues), "C7:8 G7:8 D7:8 F7:8");
+    EXPECT_EQ(Detect(music({"D3+F3+G3+A3:8"})), "Dmadd11:8");
+}
+
 TEST_F(ChordDetection, CompletesFewNotesOfBlockChordsByTheContext)
 {
     Notes notes = music({"C4+E4+G4+C5:2 D4:2 F4:2 E4+G4:2 A3+C4:2"});
@@ -227,6 +234,12 @@ TEST_F(ChordDetection, HearsTheHarmonyOfPieces)
             "CM7:4 Am7:4 Dm7:4 G7:4"},
         {"the same, slower", music({"C3:2 E3:2 G3:2 B3:2 A2:2 C3:2 E3:2 G3:2 G2:2 B2:2 D3:2 F3:2"}),
             "CM7:8 Am7:8 G7:8"},
+        {"broken sevenths over a held bass",
+            music({"D3:8 | G2:8 | C3:8 | A2:8",
+                broken("D4 F4 A4 C5 D4 F4 A4 C5 G4 B4 D5 F5 G4 B4 D5 F5 "
+                       "C4 E4 G4 B4 C4 E4 G4 B4 A4 C5 E5 G5 A4 C5 E5 G5")
+                    .c_str()}),
+            "Dm7:8 G7:8 CM7:8 Am7:8"},
         {"a song over held chords",
             music({"E5:1 D5:1 C5:2 D5:1 B4:1 G4:2 | A4:1 B4:1 C5:2 C5:1 A4:1 F4:2",
                 "C4+E4+G4:4 B3+D4+G4:4 | C4+E4+A4:4 C4+F4+A4:4",
