@@ -40,7 +40,7 @@ public:
 
     // Reading. A key is also found when it is stored with a "_" in front.
 
-    // The n-th number of a list such as `notes=0,4,7;`. What isn't a number reads as 0.
+    // The n-th number of a list such as `notes=0,4,7;`, also between quotes. What isn't a number reads as 0.
     int GetInt(std::string_view key, int& value, int index = 0) const;
 
     // The n-th text. A key that stands there twice has one list, continued.
@@ -70,6 +70,8 @@ public:
     void Discard() { path_.MakeEmpty(); }
 
 private:
+    enum class Values { texts, numbers };
+
     // Places in the text. Going through a list value by value goes on where the last search ended.
     struct Field {
         size_t key_start;
@@ -78,6 +80,7 @@ private:
         size_t list_end;
         size_t value_start;
         int value_index;
+        Values values = Values::texts; // as which the last search read the list
     };
 
     void ReadText(std::string_view text);
@@ -85,7 +88,7 @@ private:
     void StandOn(size_t record_start);
     std::vector<Field>& Fields() const;
     int FindKey(std::string_view key, int first = 0) const;
-    int FindValue(Field& field, int index, std::string_view& value) const;
+    int FindValue(Field& field, int index, Values values, std::string_view& value) const;
     void AddValue(std::string_view key, std::string_view value);
 
     PString path_; // while there is something to write

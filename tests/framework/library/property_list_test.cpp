@@ -73,6 +73,15 @@ TEST(PropertyList, ReadsNumbers)
     EXPECT_EQ(numbers(list, "big"), "0 ");
     EXPECT_EQ(numbers(list, "last"), "1 2 3 ");
 
+    // Between quotes, too; it is still one text.
+    PropertyList quoted(std::string_view(R"(notes="0, 4,7"; more="0,4","+7"; one=" 3 "; none="";)"));
+    EXPECT_EQ(numbers(quoted, "notes"), "0 4 7 ");
+    EXPECT_EQ(texts(quoted, "notes"), "[0, 4,7]");
+    EXPECT_EQ(numbers(quoted, "notes"), "0 4 7 ");
+    EXPECT_EQ(numbers(quoted, "more"), "0 4 7 ");
+    EXPECT_EQ(numbers(quoted, "one"), "3 ");
+    EXPECT_EQ(numbers(quoted, "none"), "0 ");
+
     int value = 5;
     EXPECT_EQ(list.GetInt("notes", value, 3), -1);
     EXPECT_EQ(list.GetInt("missing", value), -1);
@@ -204,7 +213,8 @@ TEST(PropertyList, AcceptsOnlyText)
     };
     for (const auto& [content, status] : cases)
         EXPECT_EQ(PropertyList(folder.Write("a", content), Mode::read).Status(), status) << content;
-    EXPECT_EQ(numbers(PropertyList(folder.Write("a", scrambled), Mode::read), "a"), "1 ");
+    for (const std::string& content : {scrambled, "\xEF\xBB\xBF" + comment + "a=1;"})
+        EXPECT_EQ(numbers(PropertyList(folder.Write("a", content), Mode::read), "a"), "1 ");
     EXPECT_EQ(PropertyList(folder / "missing", Mode::read).Status(), -1);
 }
 
