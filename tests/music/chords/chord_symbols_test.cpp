@@ -289,7 +289,7 @@ TEST_F(ChordSymbols, NameOctavesAndAccidentalsAsWished)
     EXPECT_EQ(chord.FormatName(ChordNaming::notes, nullptr, {.unicode = true}), "D♭m7♭5/E♭ [3RD UP]");
     EXPECT_EQ(chord.FormatName(ChordNaming::notes, nullptr, {.bass = false, .voicing = false}), "Dbm7b5");
     EXPECT_EQ(chord.SymbolWithAlias(2, MyChord::ShowBass::yes, nullptr), "Db-7b5/Eb");
-    EXPECT_EQ(chord.SymbolWithAlias(5, MyChord::ShowBass::yes, nullptr), "");
+    EXPECT_EQ(chord.SymbolWithAlias(99, MyChord::ShowBass::yes, nullptr), "");
     EXPECT_EQ(MyChord().GetName(ChordNaming::notes, nullptr), "");
 }
 
@@ -307,8 +307,10 @@ TEST(IntervalToDegreeNumber, CountsLikeChordSymbols)
 
 TEST_F(ChordSymbols, AreReadAsLeadSheetsWriteThem)
 {
-    const std::pair<const char*, const char*> cases[] = {
-        {"C-", "Cm"}, {"Cmi", "Cm"}, {"CΔ", "CM7"}, {"CΔ7", "CM7"}, {"CMI7", "Cm7"}, {"D-/F", "Dm/F"}};
+    const std::pair<const char*, const char*> cases[] = {{"C-", "Cm"}, {"Cmi", "Cm"}, {"CΔ", "CM7"},
+        {"CΔ7", "CM7"}, {"CMI7", "Cm7"}, {"D-/F", "Dm/F"}, {"Co", "Cdim"}, {"A minor", "Am"},
+        {"A Minor 7", "Am7"}, {"Eb major 7", "EbM7"}, {"C7-9", "C7b9"}, {"C7+9", "C7#9"}, {"C7-5", "C7b5"},
+        {"C7(+5)", "Caug7"}, {"Cm7-5", "Cm7b5"}, {"viio", "VIIdim"}};
     for (auto [written, meant] : cases) {
         EXPECT_TRUE(MyChord::IsSymbol(written)) << written;
         EXPECT_EQ(symbol_of(MyChord::FromText(written)), meant);
