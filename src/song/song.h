@@ -112,7 +112,8 @@ public:
     static void FindFragmentInTree(
         SongFragment* fragment, TList<SongFragment*>& list, const SongFragment& node);
 
-    // A part with one line and one chord section. Gives the line. Without a scale it is C major.
+    // A part with one line and one chord section. Gives the line; null for a length of 0, which leaves the song
+    // empty. Without a scale it is C major.
     SongFragment* CreateDefaultStructure(int length, const Scale* scale);
 
     // Replaces the sections of a line by a single one. Other fragments than lines stay as they are.

@@ -30,7 +30,7 @@ SongFragment* Song::CreateDefaultStructure(int length, const Scale* scale)
     root_.scale = scale ? *scale : Scale::FromName("Major");
     root_.chord = root_.scale.GetTonicChord();
     SetSingleChildFragment(line, length);
-    return line;
+    return length > 0 ? line : nullptr;
 }
 
 void Song::SetSingleChildFragment(SongFragment* line, int length)

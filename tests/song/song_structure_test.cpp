@@ -48,6 +48,14 @@ TEST(SongStructure, DropsWhatIsEmptyAndKeepsPlaceholders)
     EXPECT_EQ(song.CollectLeaves().Count(), 1);
 }
 
+TEST(SongStructure, HasNoLineWithoutALength)
+{
+    Song song;
+    EXPECT_EQ(song.CreateDefaultStructure(0, nullptr), nullptr);
+    EXPECT_TRUE(song.Root().Children().IsEmpty());
+    EXPECT_EQ(song.Root().GetScale().name, "Major");
+}
+
 TEST(SongStructure, FindsFragments)
 {
     Song song;
