@@ -12,12 +12,11 @@ PhraseNoteEvent& add_note(PhraseNoteList& notes, PhraseNoteEvent note, const Pit
     return notes.events.Add(std::move(note));
 }
 
-PhraseNoteEvent plain_note(const PhraseNoteEvent& onset, TimingOffset timing_offset)
+PhraseNoteEvent plain_note(const PhraseNoteEvent& onset)
 {
     PhraseNoteEvent note(onset.start, onset.length);
     note.level = onset.level;
-    if (timing_offset == TimingOffset::kept)
-        note.timing_offset = onset.timing_offset;
+    note.timing_offset = onset.timing_offset;
     return note;
 }
 

@@ -45,9 +45,8 @@ void set_pitch(PhraseNoteEvent& note, const PitchReference& pitch);
 // Appends a copy of `note` with that pitch.
 PhraseNoteEvent& add_note(PhraseNoteList& notes, PhraseNoteEvent note, const PitchReference& pitch);
 
-// A new note with the onset's start, length and level, but none of its curves or articulations.
-enum class TimingOffset { dropped, kept };
-PhraseNoteEvent plain_note(const PhraseNoteEvent& onset, TimingOffset timing_offset);
+// A new note with the onset's time, length and level, but none of its curves or articulations.
+PhraseNoteEvent plain_note(const PhraseNoteEvent& onset);
 
 // The instance's notes, emptied and as long as the phrase, whatever length the controller has.
 PhraseNoteList& begin_whole_phrase(PhraseInstance& instance);

@@ -112,8 +112,8 @@ public:
     static void FindFragmentInTree(
         SongFragment* fragment, TList<SongFragment*>& list, const SongFragment& node);
 
-    // A part with one line and one chord section. Gives the line; null for a length of 0, which leaves the song
-    // empty. Without a scale it is C major.
+    // A part with one line and one chord section. Gives the line; null for a length of 0, which leaves the
+    // song empty. Without a scale it is C major.
     SongFragment* CreateDefaultStructure(int length, const Scale* scale);
 
     // Replaces the sections of a line by a single one. Other fragments than lines stay as they are.
@@ -137,8 +137,8 @@ public:
 
     // Harmony
 
-    // One chord for each section, and one scale for each run of sections that share it. They stay valid until
-    // the song changes.
+    // One chord for each section, with its notes in the section's scale, and one scale for each run of
+    // sections that share it. They stay valid until the song changes.
     const TList<MyChord*>& ChordTrack();
     const TList<Scale*>& ScaleTrack();
     const std::vector<HarmonySegment>& Harmony(); // the same, ready to resolve notes against
@@ -238,8 +238,7 @@ private:
     std::shared_ptr<const TempoMap> tempo_map_ = std::make_shared<const TempoMap>();
 
     bool chord_track_dirty_ = true;
-    TList<MyChord*> chord_track_;
-    TObjectList<MyChord*> inherited_chords_; // those of the chord track that no section owns
+    TObjectList<MyChord*> chord_track_;
     bool scale_track_dirty_ = true;
     TObjectList<Scale*> scale_track_;
     std::vector<HarmonySegment> harmony_; // empty: not made since the last change

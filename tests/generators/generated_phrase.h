@@ -5,6 +5,7 @@
 #include "generators/rhythms/rhythm_lab_accents.h"
 #include "phrase/controllers/phrase_controller.h"
 #include "phrase/instance/phrase_instance.h"
+#include "tests/phrase/harmonized_bars.h"
 #include "transforms/markov/markov_state.h"
 #include "transforms/transforms.h"
 
@@ -192,10 +193,7 @@ public:
     const PhraseNoteList& Sound()
     {
         Generate();
-        std::vector<HarmonySegment> harmony;
-        for (const MyChord* chord : context.chord_track)
-            harmony.push_back({chord->position, *chord, context.GetScaleAt(chord->position)});
-        instance.ResolveNotes(harmony);
+        instance.ResolveNotes(harmony_of(context));
         return instance.events;
     }
 

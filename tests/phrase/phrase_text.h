@@ -47,6 +47,16 @@ inline std::string to_text(const PhraseNoteList& list)
     return text.str();
 }
 
+// What sounds of resolved notes, the lower ones first.
+inline std::string heard_text(PhraseNoteList list)
+{
+    list.SilenceOverlaps();
+    list.RemoveInvalidNotes();
+    std::ranges::stable_sort(
+        list.events, {}, [](const PhraseNoteEvent& event) { return std::pair(event.start, event.note); });
+    return to_text(list);
+}
+
 // One row of a table: what an operation makes of a phrase.
 struct PhraseEdit {
     const char* name;

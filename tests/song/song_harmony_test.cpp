@@ -69,7 +69,6 @@ TEST_F(SongHarmony, GivesEachSectionAChordOfItsOwn)
     AddPart({{"C", "C", "G"}, {"-", "-"}});
     sections_[3]->Parent()->chord = MyChord::FromText("Am");
     EXPECT_EQ(ChordTrack(), "C@0+512 C@512+512 G@1024+512 Am@1536+512 Am@2048+512 ");
-    EXPECT_EQ(song_.ChordTrack()[2], &sections_[2]->chord);
 
     // What is inherited follows changes in place, too.
     SongFragment* line = sections_[3]->Parent();

@@ -26,7 +26,7 @@ void chord_generator_function(
     PhraseNoteList& notes = begin_whole_phrase(instance);
     for (const PhraseNoteEvent& onset : instance.def.rhythm_notes.events) {
         for (const PitchReference& pitch : pitches)
-            add_note(notes, plain_note(onset, TimingOffset::dropped), highlighted(pitch));
+            add_note(notes, plain_note(onset), highlighted(pitch));
     }
 }
 

@@ -185,7 +185,7 @@ void generic_generator_function(
     PhraseNoteList& notes = begin_whole_phrase(instance);
     for (const generic_note_group& group : groups) {
         for (const PitchReference& pitch : group.pitches)
-            add_note(notes, plain_note(*group.onset, TimingOffset::dropped), highlighted(pitch));
+            add_note(notes, plain_note(*group.onset), highlighted(pitch));
     }
 }
 

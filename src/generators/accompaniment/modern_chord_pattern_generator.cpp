@@ -66,7 +66,7 @@ public:
         EndHeldNotes(onset.start);
         first_held_ = notes_.events.Count();
         held_count_ = held_count;
-        PhraseNoteEvent note = plain_note(onset, TimingOffset::kept);
+        PhraseNoteEvent note = plain_note(onset);
         if (length_ == Length::sixteenth)
             note.length = sixteenth_ticks;
         for (const PitchReference& pitch : pitches)

@@ -164,7 +164,7 @@ private:
     void PlayChords(PhraseNoteList& notes, const PhraseNoteList& rhythm) const
     {
         for (const PhraseNoteEvent& onset : rhythm.events) {
-            const PhraseNoteEvent note = plain_note(onset, TimingOffset::kept);
+            const PhraseNoteEvent note = plain_note(onset);
             for (int finger = 0; finger < 3; finger++)
                 add_note(notes, note, fingers_[finger]);
             for (const Extension& extension : AddedExtensions())
@@ -177,7 +177,7 @@ private:
         const std::string_view order =
             arpeggios[mode_ >= 1 && mode_ <= std::ssize(arpeggios) ? mode_ - 1 : 0];
         for (int i = 0; i < rhythm.events.Count(); i++) {
-            const PhraseNoteEvent note = plain_note(rhythm.events[i], TimingOffset::kept);
+            const PhraseNoteEvent note = plain_note(rhythm.events[i]);
             const PitchReference& tone = fingers_[order[i % order.size()] - '0'];
             add_note(notes, note, tone);
             if (const Extension* extension = ExtensionWith(tone.pitch_index))

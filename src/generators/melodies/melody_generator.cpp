@@ -160,7 +160,7 @@ public:
         for (int i = 0; i <= last_; i++) {
             onsets.Add(PlanOnset(i, peak)).chord_mask = chord_note_mask(ChordAt(i));
             if (i == 0 && peak >= 0)
-                SetClimaxAbove(onsets[0].LowestEntry());
+                SetClimaxAbove(onsets[0].LowestEntry(), ScaleAt(peak));
         }
 
         // The way up to the climax and the way down from it are melodies of their own.
@@ -175,7 +175,7 @@ public:
     }
 
 private:
-    int PositionOf(int onset) const { return instance_.position + notes_.events[onset].start; }
+    int PositionOf(int onset) const { return instance_.position + notes_.events[onset].NominalPosition(); }
     const MyChord& ChordAt(int onset) const { return context_.GetChordAt(PositionOf(onset)); }
     const Scale& ScaleAt(int onset) const { return melody_scale_at(context_, PositionOf(onset)); }
     int BarLength() const { return time_signature_ticks_per_bar(context_.time_signature); }
@@ -209,21 +209,21 @@ private:
         for (int i = 0; i <= last_; i++) {
             if (mode_ != Mode::scale_notes && !IsOnDownbeat(i))
                 continue;
-            if (notes_.events[i].start >= half)
+            if (notes_.events[i].NominalPosition() >= half)
                 return i < last_ ? i : before_half;
             before_half = i;
         }
         return nearest;
     }
 
-    void SetClimaxAbove(int first)
+    void SetClimaxAbove(int first, const Scale& scale_there)
     {
         constexpr int intervals[] = {3, 4, 5, 7, 8, 9, 12, 15, 16};
         constexpr int count = std::size(intervals);
         constexpr int first_named = 2; // behind "none" and "random"
         const int named = values_.Int(climax, 0, first_named + count - 1) - first_named;
         const int interval = intervals[named >= 0 ? named : draw_index(count, random_)];
-        rules_.climax = snap_into_scale(first + interval, ScaleAt(0));
+        rules_.climax = snap_into_scale(first + interval, scale_there);
         rules_.high = std::max(rules_.high, rules_.climax);
     }
 

@@ -75,7 +75,7 @@ void melody_generator_v2_function(
     Scale scale; // a chord that suggests none goes on with the one before
     const MyChord* followed = nullptr;
     for (const PhraseNoteEvent& note : notes.events) {
-        const int position = instance.position + note.start;
+        const int position = instance.position + note.NominalPosition();
         const MyChord& chord = context.GetChordAt(position);
         if (std::exchange(followed, &chord) != &chord)
             scale.DeriveFromChord(resolved_chord(chord, context.GetScaleAt(position)));

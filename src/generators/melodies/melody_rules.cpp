@@ -170,7 +170,7 @@ void write_melody(PhraseInstance& instance, const TArray<allowed_notes_info>& on
         has_ended |= !onsets[i].pick;
         if (has_ended || *onsets[i].pick < 1)
             return set_pitch(note, no_pitch);
-        const int position = instance.position + note.start;
+        const int position = instance.position + note.NominalPosition();
         const MyChord& chord = context.GetChordAt(position);
         const Scale& scale = melody_scale_at(context, position);
         set_pitch(note, encode_note_as_pitch_reference(kind, *onsets[i].pick, &chord, &scale));

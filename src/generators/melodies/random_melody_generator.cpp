@@ -34,12 +34,22 @@ constexpr uint32_t long_notes_in_chord = 4;
 // A place in a scale that has notes. It begins on a tonic within the range.
 class ScaleWalk {
 public:
-    ScaleWalk(const Scale& scale, NoteRange range) : scale_(scale), range_(range)
+    ScaleWalk(const Scale& scale, NoteRange range) : scale_(&scale), range_(range)
     {
         while (Note() > range.high)
             octave_--;
         while (Note() < range.low)
             octave_++;
+    }
+
+    // Goes on in another scale, from the nearest note there.
+    void Enter(const Scale& scale)
+    {
+        if (scale.Equals(*scale_))
+            return;
+        const NearestTone nearest = scale.PitchToDegree(Note());
+        scale_ = &scale;
+        MoveTo(nearest);
     }
 
     PitchReference Pitch() const
@@ -49,8 +59,8 @@ public:
 
     void Move(int degrees)
     {
-        octave_ += floor_div(degree_ + degrees, scale_.notes.Count());
-        degree_ = wrap(degree_ + degrees, scale_.notes.Count());
+        octave_ += floor_div(degree_ + degrees, scale_->notes.Count());
+        degree_ = wrap(degree_ + degrees, scale_->notes.Count());
     }
 
     // To the degree nearest to the nearest chord note, of two the upper one.
@@ -59,7 +69,7 @@ public:
         for (int distance = 0; distance <= 6; distance++) {
             for (int note : {Note() + distance, Note() - distance}) {
                 if (chord_mask & pitch_class_bit(note))
-                    return MoveTo(scale_.PitchToDegree(note));
+                    return MoveTo(scale_->PitchToDegree(note));
             }
         }
     }
@@ -83,7 +93,7 @@ public:
     }
 
 private:
-    int Note() const { return 60 + 12 * octave_ + scale_.root + scale_.notes[degree_]; }
+    int Note() const { return 60 + 12 * octave_ + scale_->root + scale_->notes[degree_]; }
 
     void MoveTo(NearestTone tone)
     {
@@ -91,7 +101,7 @@ private:
         octave_ = tone.octave;
     }
 
-    const Scale& scale_;
+    const Scale* scale_;
     const NoteRange range_;
     int degree_ = 0;
     int octave_ = 0;
@@ -115,14 +125,16 @@ void random_melody_generator_function(
     const ParameterValues values(controller, instance.position);
     const uint32_t option_bits = values.Bits(options);
     rnd_context random = ensure_parameter_seed(controller, options);
-    const Scale& scale = melody_scale_at(context, instance.position);
-    ScaleWalk walk(scale, read_note_range(values, note_range));
+    ScaleWalk walk(melody_scale_at(context, instance.position), read_note_range(values, note_range));
 
     PhraseNoteList& notes = instance.def.notes = instance.def.rhythm_notes;
     for (PhraseNoteEvent& note : notes.events) {
+        const int position = instance.position + note.NominalPosition();
+        const Scale& scale = melody_scale_at(context, position);
+        walk.Enter(scale);
         const bool is_attracted = rnd_float(&random) < values.Float(harmony);
         if (is_attracted || (option_bits & long_notes_in_chord && note.length >= 2 * ticks_per_quarter))
-            walk.MoveToChord(chord_mask_in(context.GetChordAt(instance.position + note.start), scale));
+            walk.MoveToChord(chord_mask_in(context.GetChordAt(position), scale));
         set_pitch(note, walk.Pitch());
 
         const int step = draw_step(option_bits & wide_steps ? 3 : 2, random);

@@ -102,7 +102,7 @@ struct Picking {
             const bool is_pair = plucked >= 10;
             set_pitch(note, strings.AtClamped((is_pair ? plucked / 10 : plucked) - 1));
             if (is_pair) {
-                PhraseNoteEvent& second = second_notes.Add(plain_note(note, TimingOffset::kept));
+                PhraseNoteEvent& second = second_notes.Add(plain_note(note));
                 second.velocity = note.velocity;
                 set_pitch(second, strings.AtClamped(plucked % 10 - 1));
             }

@@ -126,8 +126,9 @@ int ensure_length(PhraseDef& phrase)
     return phrase.length;
 }
 
-// A phrase that comes again is a copy of its first child, which has its seeds and notes by then.
-void make_children(PhraseController& container, const Arrangement& wanted, bool keeps_order,
+// A phrase that comes again is a copy of its first child, which has its seeds and notes by then. `start` is
+// where the first one lies in the song.
+void make_children(PhraseController& container, const Arrangement& wanted, bool keeps_order, int start,
     const controller_parameters& context)
 {
     const int listed_phrases = container.definitions.Count();
@@ -147,7 +148,7 @@ void make_children(PhraseController& container, const Arrangement& wanted, bool 
         const PhraseInstance*& first = first_children[index];
         auto child =
             first ? std::make_unique<PhraseInstance>(*first) : std::make_unique<PhraseInstance>(phrase);
-        child->position = position;
+        child->position = start + position;
         if (!first) {
             child->Generate(&context);
             first = child.get();
@@ -157,7 +158,7 @@ void make_children(PhraseController& container, const Arrangement& wanted, bool 
     }
 }
 
-void arrange(PhraseController& container, const Arrangement& wanted, bool keeps_order,
+void arrange(PhraseController& container, const Arrangement& wanted, bool keeps_order, int start,
     const controller_parameters& context)
 {
     trace_check(container, wanted);
@@ -169,19 +170,20 @@ void arrange(PhraseController& container, const Arrangement& wanted, bool keeps_
 
     trace("Deleting PhraseInstances!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
     container.instances.MakeEmpty();
-    make_children(container, wanted, keeps_order, context);
+    make_children(container, wanted, keeps_order, start, context);
     container.last_arrangement = wanted;
     trace_result(container);
 }
 
 // Fills the list with the children in turn, over and over. The notes of the last one are selected.
-void play_children(
-    PhraseNoteList& notes, TArray<DeepPtr<PhraseInstance>>& children, const controller_parameters& context)
+void play_children(PhraseNoteList& notes, TArray<DeepPtr<PhraseInstance>>& children, int start,
+    const controller_parameters& context)
 {
     TArray<PhraseNoteEvent> played;
     for (int step = 0, position = 0; position < notes.length && !children.IsEmpty(); step++) {
         PhraseInstance& child = *children[step % children.Count()];
         ensure_length(child.def);
+        child.position = start + position;
         child.Generate(&context);
         const int end = position + ensure_length(child.def);
         for (const PhraseNoteEvent& event : child.events.events) {
@@ -207,9 +209,9 @@ void phrase_container_generator_function(
         .is_made = 1,
         .length = std::max(instance.GetRootLength(), 0),
     };
-    arrange(controller, wanted, values.IsOn(in_order), context);
+    arrange(controller, wanted, values.IsOn(in_order), instance.position, context);
     instance.def.notes.ClearEvents(wanted.length);
-    play_children(instance.def.notes, controller.instances, context);
+    play_children(instance.def.notes, controller.instances, instance.position, context);
 }
 
 // Two bars of "Generic Generator", which each get seeds of their own.

@@ -74,10 +74,9 @@ void show_hide_chord_notes_variation_describe(PhraseController& controller)
 {
     controller.name = "Show/Hide Non-Existent Chord Notes";
     controller.help = "Sets or clears the 'hide non-existent chord note' flag for all phrase notes.";
-    controller.flags = PhraseController::track_wide | variation_keeps_rhythm;
+    controller.flags = variation_keeps_rhythm;
     controller.AddParameters(show_hide_parameters);
     controller.process = show_hide_chord_notes_variation_function;
-    controller.process_range = process_each_phrase<show_hide_chord_notes_variation_function>;
 }
 
 void extract_notes_variation_describe(PhraseController& controller)

@@ -5,6 +5,7 @@
 #include "transforms/draws.h"
 #include "transforms/variation.h"
 
+#include <map>
 #include <numeric>
 
 namespace {
@@ -98,9 +99,11 @@ void limit_note_range_on_track(
     }
 }
 
-int chord_size(const PhraseInstance& instance, const controller_parameters& context)
+// Of the chord under the event
+int chord_size(
+    const PhraseInstance& instance, const PhraseNoteEvent& event, const controller_parameters& context)
 {
-    const int count = context.GetChordAt(instance.position).tones.Count();
+    const int count = context.GetChordAt(instance.position + event.NominalPosition()).tones.Count();
     return count > 0 ? count : 3;
 }
 
@@ -129,8 +132,8 @@ void swap_chord_notes_variation_function(
 {
     const int choice = ParameterValues(controller, instance.position).Int(swapped_pair, 0);
     const auto [lower, upper] = swapped_tones[choice < std::ssize(swapped_tones) ? choice : 0];
-    const int tone_count = chord_size(instance, context);
     for (PhraseNoteEvent& event : instance.events.events) {
+        const int tone_count = chord_size(instance, event, context);
         if (plays_tone(event, lower, tone_count))
             set_tone(event, upper);
         else if (plays_tone(event, upper, tone_count))
@@ -139,7 +142,7 @@ void swap_chord_notes_variation_function(
 }
 
 // For each tone the one that takes its place. At least two of them move.
-TArray<int> draw_permutation(int tone_count, rnd_context& random)
+TArray<int> draw_permutation(int tone_count, rnd_context random)
 {
     TArray<int> tones(std::max(tone_count, 12));
     std::iota(tones.begin(), tones.end(), 0);
@@ -153,9 +156,14 @@ TArray<int> draw_permutation(int tone_count, rnd_context& random)
 void permute_chord_notes_variation_function(
     PhraseController& controller, PhraseInstance& instance, const controller_parameters& context)
 {
-    rnd_context random = ensure_parameter_seed(controller, 0);
-    const TArray<int> tones = draw_permutation(chord_size(instance, context), random);
+    const rnd_context random = ensure_parameter_seed(controller, 0);
+    std::map<int, TArray<int>> permutations; // by the size of the chord
     for (PhraseNoteEvent& event : instance.events.events) {
+        const int tone_count = chord_size(instance, event, context);
+        auto [permutation, is_new] = permutations.try_emplace(tone_count);
+        TArray<int>& tones = permutation->second;
+        if (is_new)
+            tones = draw_permutation(tone_count, random);
         if (counts_from_lowest_tone(event) && event.pitch_index < tones.Count())
             set_tone(event, tones[event.pitch_index]);
     }

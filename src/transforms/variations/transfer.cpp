@@ -236,6 +236,7 @@ PhraseNoteList render_melody(const PhraseController& controller, const PhraseIns
         return {};
     PhraseInstance melody(*controller.phrase_def);
     melody.track = instance.track;
+    melody.position = instance.position;
     melody.Generate(&context);
     for (PhraseNoteEvent& event : melody.events.events)
         event.step_offset = static_cast<int8_t>(event.step_offset + steps);

@@ -128,12 +128,11 @@ void add_interval_variation_function(
     PhraseController& controller, PhraseInstance& instance, const controller_parameters& context)
 {
     const ParameterValues values(controller, instance.position);
-    int steps = values.Entry(distance, interval_steps);
-    const bool is_above = steps > 0;
-    if (std::abs(steps) == octave_steps)
-        steps = steps / octave_steps * context.GetScaleAt(instance.position).notes.Count();
-
-    add_voices(instance.events, values, is_above, [steps](PhraseNoteEvent event) {
+    const int interval = values.Entry(distance, interval_steps);
+    const int octaves = interval / octave_steps;
+    add_voices(instance.events, values, interval > 0, [&](PhraseNoteEvent event) {
+        const Scale& scale = context.GetScaleAt(instance.position + event.NominalPosition());
+        const int steps = octaves != 0 ? octaves * scale.notes.Count() : interval;
         event.step_offset = static_cast<int8_t>(event.step_offset + steps);
         shift_resolved_note(event, steps); // good enough until it is resolved again
         return event;
@@ -165,11 +164,10 @@ void add_chord_notes_variation_function(
 {
     const ParameterValues values(controller, instance.position);
     const int tones = values.Entry(distance, chord_tone_distances);
-    const Scale& scale = context.GetScaleAt(instance.position);
-
     instance.events.RemoveInvalidNotes();
     add_voices(instance.events, values, tones > 0, [&](const PhraseNoteEvent& event) {
-        return on_chord_tone(event, tones, context.GetChordAt(instance.position + event.start), scale);
+        const int position = instance.position + event.NominalPosition();
+        return on_chord_tone(event, tones, context.GetChordAt(position), context.GetScaleAt(position));
     });
     instance.events.MergeSameNoteOverlaps();
 }

@@ -7,7 +7,8 @@
 #include "song/databases.h"
 #include "song/playback/published_song.h"
 #include "song/tracks/track.h"
-#include "tests/song/song_text.h"
+#include "tests/generators/generated_phrase.h"
+#include "tests/song/tracks/phrase_in_song.h"
 #include "tests/temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -101,5 +102,23 @@ TEST_F(GeneratedPhrases, PlayTheSameAfterTheyWereStoredAndTheLibrariesLoadedAnew
         read->def.notes.ClearEvents();
         read->def.flags |= PhraseDef::stale;
         EXPECT_EQ(Play(read), played) << name;
+    }
+}
+
+TEST_F(GeneratedPhrases, SoundInASongAsTheyDoAlone)
+{
+    for (const GeneratorRow& row : generator_registry()) {
+        if (std::string_view(row.name) == "Phrase Morpher") // makes its notes from those of its neighbours
+            continue;
+        for (const HarmonizedBars& bars : harmonized_bars()) {
+            GeneratedPhrase alone(row.MakesRhythms() ? "Arpeggiator" : row.name);
+            if (row.MakesRhythms())
+                alone.instance.def.rhythm_controller = make_phrase_controller(row.name);
+            alone.Length(4 * bar).Seed(3).GiveNotesToWorkOn();
+            set_harmony(alone.context, bars);
+            const auto on_track = std::make_shared<PhraseInstance>(alone.instance);
+            EXPECT_EQ(hear_in_song(on_track, bars), heard_text(alone.Sound()))
+                << row.name << ", " << bars.name;
+        }
     }
 }

@@ -2,6 +2,8 @@
 
 #include "framework/fourcc.h"
 #include "music/chords/chord.h"
+#include "tests/music/shipped_libraries.h"
+#include "tests/phrase/harmonized_bars.h"
 #include "tests/transforms/variations/varied_phrase.h"
 
 #include <map>
@@ -159,5 +161,81 @@ TEST(ConnectingNotes, LeadToTheirTargets)
         auto phrase = rendered_phrase("C4:0+1024");
         make_variation("Insert Connection To Next Phrase", {{"connectingnotes", kind}}).Run(*phrase, context);
         EXPECT_EQ(phrase->events.events.Count(), notes) << target << " " << kind;
+    }
+}
+
+namespace {
+
+// What variations make of pitches while the harmony changes below them
+class PitchesInHarmony : public ShippedLibraries {
+protected:
+    // Four notes on each beat or one, played a little early
+    static PhraseNoteList Beats(uint32_t flags, int notes_on_beat)
+    {
+        PhraseNoteList list = {.length = 4 * ticks_per_whole, .events = {}};
+        for (int i = 0; i < 16 * notes_on_beat; i++) {
+            PhraseNoteEvent& event = list.events.Add({i / notes_on_beat * ticks_per_quarter, 64});
+            event.SetPitch(flags, notes_on_beat > 1 ? i % notes_on_beat : i * 3 % 7);
+            event.start += event.timing_offset = event.start > 0 ? -8 : 0;
+        }
+        return list;
+    }
+
+    // The MIDI notes on each beat
+    static std::vector<std::vector<int>> Hear(
+        const PhraseNoteList& notes, const HarmonizedBars& bars, PhraseController variation = {})
+    {
+        controller_parameters context;
+        set_harmony(context, bars);
+        PhraseInstance phrase;
+        phrase.events = notes;
+        phrase.ResolveNotes(harmony_of(context));
+        variation.Run(phrase, context);
+        phrase.ResolveNotes(harmony_of(context));
+        std::vector<std::vector<int>> beats(16);
+        for (const PhraseNoteEvent& event : phrase.events.events) {
+            if (event.HasValidNote())
+                beats[event.NominalPosition() / ticks_per_quarter].push_back(event.note);
+        }
+        return beats;
+    }
+};
+
+}
+
+TEST_F(PitchesInHarmony, ExchangeTheTonesOfEachChord)
+{
+    const PhraseNoteList chords = Beats(note_chord_tone | note_chord_only, 4);
+    for (const HarmonizedBars& bars : harmonized_bars()) {
+        const auto before = Hear(chords, bars);
+        for (const PhraseController& variation :
+            {make_variation("Swap Chord Notes", {{"selection", 2}}), make_variation("Permute Chord Notes")}) {
+            auto after = Hear(chords, bars, variation);
+            EXPECT_NE(after, before);
+            for (int beat = 0; beat < 16; beat++) {
+                std::ranges::sort(after[beat]);
+                EXPECT_EQ(after[beat], before[beat])
+                    << variation.name.CStr() << " on beat " << beat << ", " << bars.name;
+            }
+        }
+    }
+}
+
+TEST_F(PitchesInHarmony, AddChordTonesAndOctavesOnTheRightSide)
+{
+    const PhraseNoteList melody = Beats(note_scale_degree, 1);
+    for (const HarmonizedBars& bars : harmonized_bars()) {
+        const auto before = Hear(melody, bars);
+        const auto below = Hear(melody, bars, make_variation("Add Chord Notes", {{"muteorig", 1}}));
+        const auto above =
+            Hear(melody, bars, make_variation("Add Chord Notes", {{"muteorig", 1}, {"numchnotes", 0}}));
+        const auto octave =
+            Hear(melody, bars, make_variation("Add Interval", {{"muteorig", 1}, {"interval", 6}}));
+        for (int beat = 0; beat < 16; beat++) {
+            const int note = before[beat].at(0);
+            EXPECT_LT(below[beat].at(0), note) << "beat " << beat << ", " << bars.name;
+            EXPECT_GT(above[beat].at(0), note) << "beat " << beat << ", " << bars.name;
+            EXPECT_EQ(octave[beat].at(0), note + 12) << "beat " << beat << ", " << bars.name;
+        }
     }
 }

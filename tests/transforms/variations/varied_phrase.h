@@ -133,11 +133,7 @@ inline std::string hear_varied(PhraseController controller, PhraseInstance& phra
     resolve();
     controller.Run(phrase, context);
     resolve();
-    PhraseNoteList heard = phrase.events;
-    heard.RemoveInvalidNotes();
-    std::ranges::stable_sort(
-        heard.events, {}, [](const PhraseNoteEvent& event) { return std::pair(event.start, event.note); });
-    return to_text(heard);
+    return heard_text(phrase.events);
 }
 
 inline std::vector<int> levels_of(const PhraseInstance& phrase)
