@@ -26,6 +26,8 @@ private:
     std::vector<ChordSection> NameBars(int start, int end) const;
     void AddBar(const SoundingSection& bar, int pitch_classes, std::vector<ChordSection>& sections) const;
     std::vector<ChordSection> DivideIntoBeats(const SoundingSection& bar) const;
+    bool IsBrokenSeventh(
+        const SoundingSection& bar, int pitch_classes, const std::vector<ChordSection>& beats) const;
     ChordSection Name(const SoundingSection& bar, int pitch_classes) const;
     ChordSection Lengthen(const ChordSection& section, const SoundingSection& next) const;
     ChordSection Join(const ChordSection& first, const ChordSection& second) const;
@@ -96,7 +98,9 @@ void BarChords::AddBar(
     int count = count_pitch_classes(pitch_classes);
     if (options_.in_beats && signature_.numerator > 1 && count > 3) {
         std::vector<ChordSection> beats = DivideIntoBeats(bar);
-        if (are_chords_within(beats, count)) {
+        if (are_chords_within(beats, count) && !IsBrokenSeventh(bar, pitch_classes, beats)) {
+            for (ChordSection& beat : beats)
+                beat.is_certain = true;
             sections.insert(sections.end(), beats.begin(), beats.end());
             return;
         }
@@ -123,9 +127,19 @@ std::vector<ChordSection> BarChords::DivideIntoBeats(const SoundingSection& bar)
         if (!parts.empty() && parts.back().chord == beat.chord)
             parts.back() = Lengthen(parts.back(), beat);
         else
-            parts.push_back({beat, beat.chord, true});
+            parts.push_back(beat);
     }
     return parts;
+}
+
+// Whether the bar is just a seventh or a sixth chord, of which some beats have too little for a chord of
+// their own.
+bool BarChords::IsBrokenSeventh(
+    const SoundingSection& bar, int pitch_classes, const std::vector<ChordSection>& beats) const
+{
+    const ChordMatch chord = finder_.FindExact(pitch_classes, bar.lowest_pitch);
+    const bool is_seventh = chord.CountTones() == 4 && chord.type->intervals[3] < 12;
+    return is_seventh && !std::ranges::all_of(beats, &ChordSection::is_certain);
 }
 
 // The same chord for longer.

@@ -240,6 +240,11 @@ TEST_F(ChordDetection, HearsTheHarmonyOfPieces)
                        "C4 E4 G4 B4 C4 E4 G4 B4 A4 C5 E5 G5 A4 C5 E5 G5")
                     .c_str()}),
             "Dm7:8 G7:8 CM7:8 Am7:8"},
+        {"a diminished chord in the same way",
+            music({"C3:8 | D3:8", broken("C4 Eb4 Gb4 A4 C4 Eb4 Gb4 A4 D4 F4 A4 D5 A4 F4 D4 A3").c_str()}),
+            "Cdim7:8 Dm:8"},
+        {"two chords in a bar that are a sixth chord together", music({"C3:4 A2:4", "E4:2 G4:2 C4:2 E4:2"}),
+            "C:4 Am:4"},
         {"a song over held chords",
             music({"E5:1 D5:1 C5:2 D5:1 B4:1 G4:2 | A4:1 B4:1 C5:2 C5:1 A4:1 F4:2",
                 "C4+E4+G4:4 B3+D4+G4:4 | C4+E4+A4:4 C4+F4+A4:4",
