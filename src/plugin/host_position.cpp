@@ -2,6 +2,7 @@
 
 #include "song/tempo_map.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -20,37 +21,15 @@ int64_t to_samples(double position, const TempoMap& time)
     return time.HostPositionToSamples(position + rounding_errors);
 }
 
-// Hosts round their loops and positions to samples, each in its own way. Places that are less than this many
-// ticks apart mean the same.
-constexpr double half_tick = 0.5;
-
-bool is_same_place(double tick, double other)
+// For a loop that ends at that sample of the song: the tick that is nearest to it is the first one behind the
+// loop.
+int64_t limit_at(double position, const TempoMap& time)
 {
-    return std::abs(tick - other) < half_tick;
-}
-
-double to_ticks(int64_t sample, const TempoMap& time)
-{
-    return time.TicksAt(static_cast<double>(sample));
+    constexpr double farthest = 1e15; // hosts may say anything
+    return position < farthest ? std::llround(time.SamplesAt(time.TicksAt(position) - 0.5)) : INT64_MAX;
 }
 
 }
-
-// The host's loop, in its beats and in samples of the song.
-struct HostPosition::Loop {
-    double start_beat = 0;
-    double end_beat = 0;
-    int64_t start = 0;
-    int64_t end = 0;
-
-    static std::optional<Loop> Of(const HostTransport& host, const TempoMap& time)
-    {
-        double start_beat = std::max(host.loop_start, 0.0);
-        Loop loop = {
-            start_beat, host.loop_end, to_samples(start_beat, time), to_samples(host.loop_end, time)};
-        return host.is_looping && loop.start < loop.end ? std::optional(loop) : std::nullopt;
-    }
-};
 
 HostPosition::Plan HostPosition::Follow(const HostTransport& host, int frames, const Song& song)
 {
@@ -61,129 +40,162 @@ HostPosition::Plan HostPosition::Follow(const HostTransport& host, int frames, c
         return plan;
     }
 
-    Place place{host.sample_position, host.position};
-    bool is_start = !is_playing_ || (place.sample < last_.sample && !has_wrapped_);
-    if (is_start && place.sample >= 1 && place.sample <= 4) { // some hosts leave out the first few
-        frames += static_cast<int>(place.sample);
-        place = {};
-        last_position_ = 0;
-    }
+    TakeTempo(host.tempo);
+    HostBlock block = {host.sample_position, host.position, frames, tempo_ / 60 / song.time->SampleRate()};
+    Loop loop = NamedLoop(host, block);
+    if (!loop.IsEmpty() && !loop.IsSame(loop_))
+        observed_loop_.Forget();
+    bool goes_on = is_playing_ && GoesOn(block, loop);
+    auto begin_at_zero = [&](int new_frames) {
+        block = {.frames = new_frames, .beats_per_frame = block.beats_per_frame};
+    };
+    if (!goes_on && block.sample >= 1 && block.sample <= 4) // some hosts leave out the first few
+        begin_at_zero(frames + static_cast<int>(block.sample));
     int offset = 0;
-    if (!is_playing_ && place.sample < 0) { // pre-roll
-        offset = static_cast<int>(std::min<int64_t>(-place.sample, frames));
+    if (!is_playing_ && block.sample < 0) { // pre-roll
+        offset = static_cast<int>(std::min<int64_t>(-block.sample, frames));
         plan.stretches.Add({.frames = offset});
         if (offset == frames)
             return plan;
-        frames -= offset;
-        place = {};
+        begin_at_zero(frames - offset);
     }
 
-    plan.has_new_tempo = (TakeTempo(host.tempo) || song.has_new_time) && is_playing_;
-    std::optional<Loop> loop = Loop::Of(host, *song.time);
-    bool was_playing = is_playing_;
-    bool begins_round = was_playing && loop && MeetLoop(place, *loop, song);
-    if (was_playing)
-        GoOn(place, plan.has_new_tempo || begins_round, song);
+    int missed = 0;
+    if (goes_on)
+        GoOn(block, song);
+    else if (is_playing_)
+        missed = Jump(block, loop, song);
     else
-        Start(place, song);
-    last_ = place;
-    last_host_beat_ = was_playing ? host.position : place.beat;
-
-    int64_t position = SongPosition(song, was_playing && !plan.has_new_tempo && !begins_round);
-    AddStretches(plan, {true, position, offset, frames, begins_round}, loop, song);
+        Start(block, song);
+    plan.has_new_tempo = goes_on && song.has_new_time;
+    is_playing_ = true;
+    last_ = block;
+    loop_ = loop;
+    AddStretches(plan, {true, position_, offset, block.frames, !goes_on, missed}, *song.time);
     return plan;
 }
 
-void HostPosition::Start(Place& place, const Song& song)
+void HostPosition::TakeTempo(double tempo)
 {
-    is_playing_ = true;
-    place.beat = snap_to_beat(place.beat);
-    AnchorAt(place, song);
-    if (song.start) {
-        lead_ = song.time->TicksToSamples(*song.start) - song_anchor_;
-        song_anchor_ += lead_;
+    constexpr double smallest_change = 0.001;
+    if (tempo > 0 && std::abs(tempo - tempo_) > smallest_change)
+        tempo_ = tempo;
+}
+
+bool HostPosition::Loop::IsSame(const Loop& other) const
+{
+    return !IsEmpty() && is_same_beat(start, other.start) && is_same_beat(end, other.end);
+}
+
+// Empty when the host names none.
+HostPosition::Loop HostPosition::NamedLoop(const HostTransport& host, const HostBlock& block)
+{
+    Loop loop = {std::max(host.loop_start, 0.0), host.loop_end};
+    bool lasts_a_frame = loop.end - loop.start >= block.beats_per_frame;
+    return host.is_looping && lasts_a_frame ? loop : Loop();
+}
+
+// Whether the block follows from the last one. A place that the host tells from behind the end of its loop is
+// moved into the next round.
+bool HostPosition::GoesOn(HostBlock& block, const Loop& loop) const
+{
+    bool has_passed_end = has_wrapped_ || block.beat >= loop.end;
+    if (loop.IsSame(loop_) && last_.beat < loop.end && has_passed_end
+        && is_same_beat(block.beat, last_.End()))
+        block.beat = loop.start + std::max(block.beat - loop.end, 0.0);
+    if (BeginsRound(block, loop))
+        return false;
+
+    // The tempo may have changed anywhere inside the last block.
+    double at_new_tempo = next_beat_ + last_.frames * (block.beats_per_frame - last_.beats_per_frame);
+    double earliest = has_wrapped_ ? loop_.start : std::min(next_beat_, at_new_tempo);
+    double latest = std::max(next_beat_, at_new_tempo);
+    bool is_where_expected = block.beat > earliest - half_tick && block.beat < latest + half_tick;
+    return is_where_expected || GoesOnInSamples(block);
+}
+
+// The last round ended with the last block.
+bool HostPosition::BeginsRound(const HostBlock& block, const Loop& loop) const
+{
+    return loop.IsSame(loop_) && is_same_beat(next_beat_, loop.end) && is_same_beat(block.beat, loop.start);
+}
+
+// For hosts whose beats are rough
+bool HostPosition::GoesOnInSamples(const HostBlock& block) const
+{
+    constexpr int largest_gap = 16; // some count a little loosely
+    constexpr double longest_step = 1; // in quarter notes, beside the block
+
+    return !has_wrapped_ && block.beats_per_frame == last_.beats_per_frame && block.sample >= last_.sample
+        && block.sample <= last_.sample + last_.frames + largest_gap && block.beat >= last_.beat
+        && block.beat <= last_.End() + longest_step;
+}
+
+void HostPosition::Start(HostBlock& block, const Song& song)
+{
+    block.beat = snap_to_beat(block.beat);
+    position_ = song.start ? song.time->TicksToSamples(*song.start) : to_samples(block.beat, *song.time);
+    observed_loop_.Forget();
+}
+
+void HostPosition::GoOn(const HostBlock& block, const Song& song)
+{
+    if (song.has_new_time && song.time->FollowsHost() && !song.start)
+        position_ = to_samples(block.beat, *song.time);
+    else if (song.has_new_time)
+        position_ = std::llround(song.time->SamplesAt(tick_));
+    else if (GoesOnInSamples(block))
+        position_ += block.sample - last_.sample - last_.frames;
+}
+
+// Gives the number of samples by which the song is behind the start of a round that began in the last block.
+int HostPosition::Jump(HostBlock& block, const Loop& loop, const Song& song)
+{
+    block.beat = snap_to_beat(block.beat);
+    position_ = to_samples(block.beat, *song.time);
+    int64_t start = position_;
+    std::optional<double> named_start = loop.IsEmpty() ? std::nullopt : std::optional(loop.start);
+    if (BeginsRound(block, loop)) {
+        start = to_samples(loop.start, *song.time);
+    } else if (observed_loop_.LeadsBack(last_, block, named_start)) {
+        start = to_samples(observed_loop_.Start(), *song.time);
+        if (!song.time->FollowsHost())
+            position_ = start + std::lround((last_.End() - observed_loop_.End()) / last_.beats_per_frame);
     }
-}
-
-// Moves a place at the loop's end to its start. True when a round begins with the block: the last one has
-// not begun it already.
-bool HostPosition::MeetLoop(Place& place, const Loop& loop, const Song& song) const
-{
-    const TempoMap& time = *song.time;
-    double start = to_ticks(loop.start, time);
-    double end = to_ticks(loop.end, time);
-    auto is_at = [&](double tick) {
-        return is_same_place(to_ticks(to_samples(place.beat, time), time), tick);
-    };
-
-    // A host that started behind its loop just goes on.
-    bool has_passed_end = place.beat >= loop.end_beat && last_host_beat_ < loop.end_beat;
-    bool is_about_to_wrap = is_at(end) && is_same_place(expected_tick_, start);
-    if (has_passed_end || is_about_to_wrap)
-        place.beat = loop.start_beat;
-    return is_at(start) && is_same_place(expected_tick_, end);
-}
-
-void HostPosition::GoOn(Place& place, bool must_anchor, const Song& song)
-{
-    constexpr double longest_step = 1; // in quarter notes
-
-    bool goes_back = place.sample < last_.sample;
-    if (goes_back && !has_wrapped_)
-        place.beat = snap_to_beat(place.beat);
-    bool jumps = goes_back || place.beat < last_.beat || place.beat > last_.beat + longest_step;
-    if (must_anchor || has_wrapped_ || jumps)
-        AnchorAt(place, song);
-}
-
-// Where the block begins. Rounding may put that just before the last stretch, which would pass for a jump
-// back and strike its notes again.
-int64_t HostPosition::SongPosition(const Song& song, bool goes_on) const
-{
-    int64_t position = song_anchor_ + last_.sample - host_anchor_;
-    if (goes_on && is_same_place(to_ticks(position, *song.time), to_ticks(last_position_, *song.time)))
-        return std::max(position, last_position_);
-    return position;
+    return static_cast<int>(std::max<int64_t>(position_ - start, 0));
 }
 
 // Cuts the playing part of the block wherever the host comes to the end of its loop.
-void HostPosition::AddStretches(Plan& plan, Stretch rest, const std::optional<Loop>& loop, const Song& song)
+void HostPosition::AddStretches(Plan& plan, Stretch rest, const TempoMap& time)
 {
-    const TempoMap& time = *song.time;
-    int64_t host_place = to_samples(last_.beat, time);
+    double beat = last_.beat;
     has_wrapped_ = false;
-    while (loop && last_.beat < loop->end_beat) {
-        // The tick that is nearest to the loop's end is the first one behind the loop.
-        rest.limit = std::llround(time.SamplesAt(to_ticks(loop->end + lead_, time) - half_tick));
-        if (host_place + rest.frames <= loop->end || plan.stretches.Count() == Plan::most_stretches - 1)
+    while (beat < loop_.end) {
+        double frames_left = (loop_.end - beat) / last_.beats_per_frame;
+        rest.limit = limit_at(static_cast<double>(rest.position) + frames_left, time);
+        if (frames_left > rest.frames - 0.5 || plan.stretches.Count() == Plan::most_stretches - 1)
             break;
         Stretch before_end = rest;
-        before_end.frames = static_cast<int>(loop->end - host_place);
+        before_end.frames = static_cast<int>(std::lround(frames_left));
         if (before_end.frames > 0)
             plan.stretches.Add(before_end);
-        rest = {true, loop->start, rest.offset + before_end.frames, rest.frames - before_end.frames, true};
-        host_place = loop->start;
-        lead_ = 0;
+        rest = {.is_playing = true,
+            .position = to_samples(loop_.start, time),
+            .offset = rest.offset + before_end.frames,
+            .frames = rest.frames - before_end.frames,
+            .jumps = true};
+        beat = loop_.start + (before_end.frames - frames_left) * last_.beats_per_frame;
         has_wrapped_ = true;
     }
+    if (has_wrapped_)
+        observed_loop_.Forget();
+    if (observed_loop_.IsAhead(beat)) { // what begins behind its end waits until the host goes back or on
+        double frames_left = (observed_loop_.End() - beat) / last_.beats_per_frame;
+        rest.limit = limit_at(static_cast<double>(rest.position) + frames_left, time);
+    }
     plan.stretches.Add(rest);
-    last_position_ = rest.position;
-    expected_tick_ = to_ticks(host_place + rest.frames, time);
-}
 
-void HostPosition::AnchorAt(const Place& place, const Song& song)
-{
-    host_anchor_ = place.sample;
-    song_anchor_ = to_samples(place.beat, *song.time);
-    lead_ = 0;
-}
-
-// True when it differs from the last one.
-bool HostPosition::TakeTempo(double tempo)
-{
-    constexpr double smallest_change = 0.001;
-    if (tempo <= 0 || std::abs(tempo - tempo_) <= smallest_change)
-        return false;
-    tempo_ = tempo;
-    return true;
+    next_beat_ = beat + rest.frames * last_.beats_per_frame;
+    position_ = rest.position + rest.frames;
+    tick_ = time.TicksAt(static_cast<double>(position_));
 }

@@ -2,13 +2,15 @@
 
 #include "framework/fixed_array.h"
 #include "plugin/host_transport.h"
+#include "plugin/observed_loop.h"
 
 #include <optional>
 
 class TempoMap;
 
 // Leads a song along with the host's transport. For each block of the host it tells which stretches of the
-// song are to be played, through starts, jumps, loops and changes of tempo.
+// song are to be played, through starts, jumps, loops and changes of tempo. The song may have a tempo of its
+// own: then it only starts, jumps and loops with the host.
 class HostPosition {
 public:
     struct Song {
@@ -24,7 +26,8 @@ public:
         int64_t position = 0; // in samples of the song
         int offset = 0; // in the host's block
         int frames = 0;
-        bool begins_round = false; // the host's loop starts over with it
+        bool jumps = false; // it doesn't go on from the last one, however near that is
+        int missed = 0; // so many samples before a jump's position belong to it: what begins there is late
         int64_t limit = INT64_MAX; // what lies at this sample of the song or later is behind the host's loop
 
         bool operator==(const Stretch&) const = default;
@@ -40,32 +43,35 @@ public:
     Plan Follow(const HostTransport& host, int frames, const Song& song);
 
 private:
-    struct Place {
-        int64_t sample = 0; // of the host
-        double beat = 0; // in quarter notes
+    // In beats
+    struct Loop {
+        double start = 0;
+        double end = 0;
+
+        bool IsEmpty() const { return start >= end; }
+        bool IsSame(const Loop& other) const;
     };
 
-    struct Loop;
-
-    void Start(Place& place, const Song& song);
-    bool MeetLoop(Place& place, const Loop& loop, const Song& song) const;
-    void GoOn(Place& place, bool must_anchor, const Song& song);
-    int64_t SongPosition(const Song& song, bool goes_on) const;
-    void AddStretches(Plan& plan, Stretch rest, const std::optional<Loop>& loop, const Song& song);
-    void AnchorAt(const Place& place, const Song& song);
-    bool TakeTempo(double tempo);
+    void TakeTempo(double tempo);
+    static Loop NamedLoop(const HostTransport& host, const HostBlock& block);
+    bool GoesOn(HostBlock& block, const Loop& loop) const;
+    bool GoesOnInSamples(const HostBlock& block) const;
+    bool BeginsRound(const HostBlock& block, const Loop& loop) const;
+    void Start(HostBlock& block, const Song& song);
+    void GoOn(const HostBlock& block, const Song& song);
+    int Jump(HostBlock& block, const Loop& loop, const Song& song);
+    void AddStretches(Plan& plan, Stretch rest, const TempoMap& time);
 
     bool is_playing_ = false;
-    int64_t host_anchor_ = 0; // when the host is at this sample
-    int64_t song_anchor_ = 0; // the song is at this one
-    int64_t lead_ = 0; // samples by which the song is ahead of the host's beat, when it has its own start
+    double tempo_ = 120; // the last one that the host told
+    ObservedLoop observed_loop_;
 
-    double tempo_ = 0;
+    int64_t position_ = 0; // of the song, in samples: behind the last block
+    double tick_ = 0; // the same in ticks
 
     // The last block
-    Place last_; // where it began
-    double last_host_beat_ = 0; // what the host said about that
-    int64_t last_position_ = 0; // of its last stretch
-    bool has_wrapped_ = false; // the loop started over inside it
-    double expected_tick_ = 0; // where the host should be behind it
+    HostBlock last_;
+    Loop loop_; // that the host named
+    bool has_wrapped_ = false; // the loop started over inside the block
+    double next_beat_ = 0; // where the host should be behind it
 };

@@ -162,8 +162,8 @@ int QuorvanePlugin::Render(
 
     int count = 0;
     for (const HostPosition::Stretch& stretch : plan.stretches) {
-        if (stretch.begins_round)
-            engine.manager.MarkNewRound();
+        if (stretch.jumps)
+            engine.manager.MarkJump(stretch.missed);
         engine.manager.MarkLimit(stretch.limit);
         engine.manager.RenderBlocks(
             stretch.is_playing, stretch.position, stretch.offset, stretch.frames, count, midi_out);

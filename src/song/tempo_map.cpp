@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -46,21 +47,25 @@ TempoMap::TempoMap(std::vector<tempomapentry> entries, int sample_rate)
     LaySamples();
 }
 
-void TempoMap::SetSampleRate(int sample_rate)
+bool TempoMap::SetSampleRate(int sample_rate)
 {
     if (sample_rate == sample_rate_)
-        return;
+        return false;
     sample_rate_ = sample_rate;
     LaySamples();
+    return true;
 }
 
-void TempoMap::SetHostTempo(float tempo)
+bool TempoMap::SetHostTempo(float tempo)
 {
+    bool has_changed = false;
     for (tempomapentry& entry : entries_) {
         if (entry.follows_host)
-            entry.tempo = tempo;
+            has_changed |= std::exchange(entry.tempo, tempo) != tempo;
     }
-    LaySamples();
+    if (has_changed)
+        LaySamples();
+    return has_changed;
 }
 
 void TempoMap::LaySamples()
@@ -135,6 +140,11 @@ int64_t TempoMap::HostPositionToSamples(double position) const
 float TempoMap::TempoAt(int tick) const
 {
     return entries_.empty() ? 0 : EntryAt(tick).tempo;
+}
+
+bool TempoMap::FollowsHost() const
+{
+    return std::ranges::any_of(entries_, &tempomapentry::follows_host);
 }
 
 double TempoMap::SamplesAt(double tick) const

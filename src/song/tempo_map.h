@@ -32,10 +32,11 @@ public:
     const std::vector<tempomapentry>& Entries() const { return entries_; }
     int SampleRate() const { return sample_rate_; }
 
-    // Changes, for the audio thread too. Positions in samples mean other ticks afterwards.
+    // Changes, for the audio thread too. When they give true, positions in samples mean other ticks
+    // afterwards.
 
-    void SetSampleRate(int sample_rate);
-    void SetHostTempo(float tempo); // where the song follows the host; above 0
+    bool SetSampleRate(int sample_rate);
+    bool SetHostTempo(float tempo); // where the song follows the host; above 0
 
     // Conversions. Before the first and behind the last stretch time goes on at their tempo. In a map without
     // stretches everything is 0: play nothing from one.
@@ -47,6 +48,7 @@ public:
     int64_t HostPositionToSamples(double position) const;
 
     float TempoAt(int tick) const;
+    bool FollowsHost() const; // anywhere
 
     // Exact conversions, for whoever goes on playing while the tempo changes or a loop comes round: nothing
     // is rounded that could add up.

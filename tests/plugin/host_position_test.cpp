@@ -35,7 +35,8 @@ protected:
         host.is_playing = true;
         host.sample_position = samples;
         host.position = at;
-        return text(position.Follow(host, 1000, song));
+        plan = position.Follow(host, 1000, song);
+        return text(plan);
     }
     void Stop()
     {
@@ -53,6 +54,7 @@ protected:
     HostTransport host{.tempo = 120};
     HostPosition::Song song{.time = &time};
     HostPosition position;
+    HostPosition::Plan plan; // of the last block
 };
 
 }
@@ -130,13 +132,28 @@ TEST_F(HostPositionTest, GoesOnWhenTheTempoChanges)
     EXPECT_EQ(Play(1000), "1000+1000");
     host.tempo = 60;
     time = even_time(60);
-    EXPECT_EQ(Play(2000, 0.5), "24000+1000 new tempo");
-    EXPECT_EQ(Play(3000, 0.521), "25000+1000");
     song.has_new_time = true;
-    EXPECT_EQ(Play(4000, 0.75), "36000+1000 new tempo");
+    EXPECT_EQ(Play(2000, 2000.0 / beat), "4000+1000 new tempo");
+    EXPECT_EQ(Play(3000, 2500.0 / beat), "5000+1000 new tempo"); // after an edit
     song.has_new_time = false;
     host.tempo = 0; // the host keeps silent about it
-    EXPECT_EQ(Play(5000, 0.77), "37000+1000");
+    EXPECT_EQ(Play(4000, 3000.0 / beat), "6000+1000");
+
+    host.tempo = 120;
+    time = even_time(120);
+    song.has_new_time = true;
+    EXPECT_EQ(Play(4100, 4100.0 / beat), "4100+1000"); // not where the old tempo leads: a jump
+}
+
+TEST_F(HostPositionTest, LeavesASongWithItsOwnTempoAlone)
+{
+    time = TempoMap({{.length = 1 << 20, .tempo = 240, .time_signature = {4, 4}}}, 48000);
+    EXPECT_EQ(Play(beat), "12000+1000");
+    host.tempo = 60;
+    EXPECT_EQ(Play(beat + 1000), "13000+1000");
+    time = TempoMap({{.length = 1 << 20, .tempo = 120, .time_signature = {4, 4}}}, 48000);
+    song.has_new_time = true; // by an edit: the same tick
+    EXPECT_EQ(Play(beat + 2000, 1 + 1500.0 / beat), "28000+1000 new tempo");
 }
 
 TEST_F(HostPositionTest, GoesOnAtTheLoopsStartWithinABlock)
@@ -162,6 +179,41 @@ TEST_F(HostPositionTest, PlaysOnBehindTheLoop)
     Loop(1, 2);
     for (int block = 0; block < 5; block++)
         EXPECT_EQ(Play(3 * beat + block * 1000), std::to_string(3 * beat + block * 1000) + "+1000");
+}
+
+TEST_F(HostPositionTest, GoesRoundALoopThatTheHostDoesNotName)
+{
+    auto play = [&](int64_t samples) {
+        Play(samples);
+        const HostPosition::Stretch& stretch = plan.stretches[0];
+        return std::pair(stretch.missed, stretch.limit < stretch.position + stretch.frames);
+    };
+    using Result = std::pair<int, bool>;
+    play(2 * beat - 400);
+    EXPECT_EQ(play(beat + 600), Result(600, false)); // since the loop's start
+    EXPECT_EQ(play(2 * beat - 900), Result(0, false));
+
+    play(2 * beat - 400);
+    play(beat + 600);
+    for (int sample = beat + 1600; sample < 2 * beat - 1000; sample += 1000)
+        EXPECT_EQ(play(sample), Result(0, false));
+    EXPECT_EQ(play(2 * beat - 400), Result(0, true)); // what lies behind the end waits
+    EXPECT_EQ(play(2 * beat + 600), Result(0, false)); // the host has gone on
+}
+
+// After a change of tempo some hosts go back from another beat than they say, to some blocks behind the
+// start.
+TEST_F(HostPositionTest, BelievesAWrongLoopOnlyOnce)
+{
+    Loop(0, 4);
+    for (int missed : {0, 0, 2064, 2064}) {
+        for (int sample = 2064; sample < 3 * beat + 2064; sample += 1000) {
+            Play(sample);
+            const HostPosition::Stretch& stretch = plan.stretches[0];
+            EXPECT_EQ(stretch.missed, sample == 2064 ? missed : 0);
+            EXPECT_EQ(stretch.limit<sample + 1000, missed> 0 && sample + 1000 > 3 * beat) << sample;
+        }
+    }
 }
 
 TEST_F(HostPositionTest, PlaysNothingWithoutASong)

@@ -11,7 +11,8 @@
 #include <vector>
 
 // A phrase that plays one note on every quarter note. Its state is a text that says which: "note 60".
-// With "note 60 rising" each is a semitone above the one before.
+// With "note 60 rising" each is a semitone above the one before, with "note 60 rising at 90" it keeps that
+// tempo whatever the host's is.
 class TestContext : public HostedContext {
 public:
     explicit TestContext(RTSongRendererManager& manager)
@@ -57,7 +58,9 @@ private:
     {
         constexpr int quarter_notes = 1000;
         int first_key = std::stoi(state.substr(5));
-        int step = state.ends_with("rising") ? 1 : 0;
+        int step = state.find("rising") != std::string::npos ? 1 : 0;
+        size_t tempo = state.find(" at ");
+        bool follows_host = tempo == std::string::npos;
         std::vector<TrackEvents::Event> events;
         for (int i = 0; i < quarter_notes; i++) {
             auto key = static_cast<uint8_t>((first_key + i * step) % 128);
@@ -68,8 +71,11 @@ private:
         auto song = std::make_unique<PublishedSong>();
         song->tracks.push_back({.events = std::make_shared<TrackEvents>(std::move(events))});
         song->length = quarter_notes * ticks_per_quarter;
-        song->tempo_map = TempoMap(
-            {{.length = song->length, .tempo = 120, .follows_host = true, .time_signature = {4, 4}}}, 48000);
+        song->tempo_map = TempoMap({{.length = song->length,
+                                       .tempo = follows_host ? 120 : std::stof(state.substr(tempo + 4)),
+                                       .follows_host = follows_host,
+                                       .time_signature = {4, 4}}},
+            48000);
         std::lock_guard guard(mutex_);
         renderer_->Publish(std::move(song));
         state_ = state;

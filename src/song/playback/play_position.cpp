@@ -25,10 +25,10 @@ void PlayPosition::Start(const TempoMap& map, int tick)
     next_tick_ = tick;
 }
 
-void PlayPosition::StartAtClock(const TempoMap& map)
+void PlayPosition::StartAtClock(const TempoMap& map, int missed)
 {
     origin_ = 0;
-    next_tick_ = map.SamplesToTicks(block_start_); // the nearest: the host's position is rounded
+    next_tick_ = map.SamplesToTicks(block_start_ - missed); // the nearest: the host's position is rounded
 }
 
 double PlayPosition::Tick(const TempoMap& map) const

@@ -90,7 +90,8 @@ void RTSongRendererManager::RenderBlocks(
             .host_plays = playing,
             .host_starts = playing && !was_playing_,
             .tempo_jump = tempo_jump_,
-            .begins_round = begins_round_,
+            .jumps = jumps_,
+            .missed = missed_,
             .position = is_first ? position : clock,
             .limit = limit_,
             .offset = offset,
@@ -109,7 +110,8 @@ void RTSongRendererManager::RenderBlocks(
     transport_->clock = clock + frames;
     was_playing_ = playing;
     tempo_jump_ = false;
-    begins_round_ = false;
+    jumps_ = false;
+    missed_ = 0;
     limit_ = INT64_MAX;
 }
 

@@ -50,8 +50,13 @@ public:
     // The next position isn't a jump: the song goes on.
     void MarkTempoJump() { tempo_jump_ = true; }
 
-    // The host's loop starts over with the next stretch, however near its position is to the last one.
-    void MarkNewRound() { begins_round_ = true; }
+    // The next position is a jump, however near it is. The song starts so many samples before it: what begins
+    // in them is late, and sent at once.
+    void MarkJump(int missed)
+    {
+        jumps_ = true;
+        missed_ = missed;
+    }
 
     // In the next stretch the host's song plays nothing from this position on.
     void MarkLimit(int64_t position) { limit_ = position; }
@@ -80,6 +85,7 @@ private:
     bool was_playing_ = false;
     float host_tempo_ = 0;
     bool tempo_jump_ = false;
-    bool begins_round_ = false;
+    bool jumps_ = false;
+    int missed_ = 0;
     int64_t limit_ = INT64_MAX;
 };

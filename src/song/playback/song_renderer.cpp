@@ -151,9 +151,8 @@ void RTSongRenderer::Call(const Callback& callback, Arguments... arguments)
 const TempoMap& RTSongRenderer::TakeSong(int sample_rate, float tempo, MidiOutput& output)
 {
     auto adapt = [=](TempoMap& map) {
-        map.SetSampleRate(sample_rate);
-        if (tempo > 0)
-            map.SetHostTempo(tempo);
+        bool has_changed = map.SetSampleRate(sample_rate);
+        return (tempo > 0 && map.SetHostTempo(tempo)) || has_changed;
     };
     song_ = feed_.Receive([&](PublishedSong* old, PublishedSong& newer) {
         adapt(newer.tempo_map);
@@ -163,10 +162,11 @@ const TempoMap& RTSongRenderer::TakeSong(int sample_rate, float tempo, MidiOutpu
     TempoMap& map = song_->tempo_map;
     if (tempo != host_tempo_ || sample_rate != map.SampleRate()) {
         double tick = position_.Tick(map);
-        adapt(map);
-        position_.GoOnFrom(map, tick);
+        if (adapt(map)) {
+            position_.GoOnFrom(map, tick);
+            has_new_tempo_ = true;
+        }
         host_tempo_ = tempo;
-        has_new_tempo_ = true;
     }
     return map;
 }
@@ -219,7 +219,7 @@ bool RTSongRenderer::FollowHost()
         return false;
     position_.BeginBlock(block_.position, block_.frames, block_.limit);
     bool goes_on = position_.GoesOn();
-    if (block_.begins_round) {
+    if (block_.jumps) {
         goes_on = false;
     } else if (block_.tempo_jump && vst_use_relative_sync_to_host) {
         position_.IgnoreJump();
@@ -229,7 +229,7 @@ bool RTSongRenderer::FollowHost()
     }
     starts_ = !was_running || !goes_on;
     if (starts_)
-        position_.StartAtClock(song_->tempo_map);
+        position_.StartAtClock(song_->tempo_map, block_.missed);
     return was_running && !goes_on;
 }
 

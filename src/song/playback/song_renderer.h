@@ -69,7 +69,8 @@ public:
         bool host_plays = false;
         bool host_starts = false; // with this block
         bool tempo_jump = false; // the position jumps because the tempo changed: the song goes on
-        bool begins_round = false; // the host's loop starts over
+        bool jumps = false; // the host's song doesn't go on, however near the position is
+        int missed = 0; // by a jump: samples before the position that belong to it
         int64_t position = 0; // of the host's song, or of the manager's clock
         int64_t limit = INT64_MAX; // what lies at this position of the host's song or later is not played
         int offset = 0; // in the host's block

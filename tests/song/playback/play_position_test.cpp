@@ -172,6 +172,8 @@ TEST(PlayPosition, FollowsTheHostsPositionWithoutSkippingOrRepeating)
     position.BeginBlock(24001, 1000); // the host's beat, rounded
     position.StartAtClock(map);
     EXPECT_EQ(position.NextTick(), 256);
+    position.StartAtClock(map, 12000);
+    EXPECT_EQ(position.NextTick(), 128);
     position.Play(map, {.end = whole_song});
     int next = position.NextTick();
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "music/ticks.h"
+
+#include <cmath>
+#include <cstdint>
+
+// Hosts round their loops and positions to samples, each in its own way. Beats that are less than half a tick
+// apart mean the same.
+constexpr double half_tick = 0.5 / ticks_per_quarter;
+
+inline bool is_same_beat(double beat, double other)
+{
+    return std::abs(beat - other) < half_tick;
+}
+
+// A block of the host. Its beats are quarter notes.
+struct HostBlock {
+    int64_t sample = 0;
+    double beat = 0;
+    int frames = 0;
+    double beats_per_frame = 0;
+
+    double Length() const { return frames * beats_per_frame; } // in beats
+    double End() const { return beat + Length(); }
+};

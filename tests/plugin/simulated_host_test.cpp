@@ -1,0 +1,301 @@
+#include "plugin/quorvane_plugin.h"
+
+#include "song/playback/host_state.h"
+#include "tests/environment.h"
+#include "tests/plugin/test_parts.h"
+#include "tests/temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+constexpr int sample_rate = 48000;
+constexpr int lowest_tempo = 30;
+constexpr int highest_tempo = 300;
+
+// What a host may be like, and what its user does while it plays.
+struct SimulatedHost {
+    uint32_t seed = 0;
+    double tempo = 120;
+    double own_tempo = 0; // of the phrase; 0 = the host's
+    int block_size = 512;
+    double loop_start = 0;
+    double loop_end = 4;
+    bool names_loop = true; // otherwise its blocks run on over the loop's end
+    bool samples_run_on = false; // through all rounds
+    bool is_relative = false; // the song starts at its own start, the second beat
+    bool jumps = false;
+    bool changes_tempo = false;
+    bool switches_loop = false; // off and on
+
+    friend std::ostream& operator<<(std::ostream& out, const SimulatedHost& host)
+    {
+        return out << std::setprecision(17) << "seed " << host.seed << ": " << host.tempo << " BPM, own "
+                   << host.own_tempo << ", blocks of " << host.block_size << ", loop " << host.loop_start
+                   << ".." << host.loop_end << (host.names_loop ? "" : ", unnamed")
+                   << (host.samples_run_on ? ", samples run on" : "")
+                   << (host.is_relative ? ", relative" : "") << (host.jumps ? ", jumps" : "")
+                   << (host.changes_tempo ? ", tempo changes" : "")
+                   << (host.switches_loop ? ", loop off and on" : "");
+    }
+};
+
+struct ExpectedNote {
+    double beat; // of the song
+    double sample; // since playing started
+    double latest; // it may come up to there
+    bool is_optional = false;
+    bool is_heard = false;
+};
+
+// Plays the plug-in without its binary interface, and works out by itself what has to be heard.
+class Simulation : public QuorvanePlugin {
+public:
+    explicit Simulation(const SimulatedHost& host)
+        : QuorvanePlugin(Answer, test_parts), host_(host), random_(host.seed), tempo_(host.tempo)
+    {
+        Record()->call(Record(), PluginCall::set_sample_rate, 0, 0, nullptr, sample_rate);
+        std::string phrase = "note 0 rising";
+        if (host.own_tempo > 0)
+            phrase += " at " + std::to_string(host.own_tempo);
+        std::vector<uint8_t> state = test_chunk(phrase);
+        Record()->call(Record(), PluginCall::set_state, 0, std::ssize(state), state.data(), 0);
+        vst_use_relative_sync_to_host = host.is_relative;
+    }
+    ~Simulation() override { vst_use_relative_sync_to_host = false; }
+
+    void Play(int rounds)
+    {
+        JumpTo(host_.loop_start);
+        if (host_.is_relative)
+            EnterSong(1);
+        for (int blocks = 0; rounds_ < rounds && blocks < 60'000; blocks++) {
+            if (host_.changes_tempo && random_() % 40 == 0)
+                tempo_ = lowest_tempo + random_() % (highest_tempo - lowest_tempo + 1);
+            if (host_.switches_loop && random_() % 100 == 0)
+                is_looping_ = !is_looping_;
+            if (host_.jumps && blocks > 0 && random_() % 40 == 0)
+                JumpSomewhere();
+            if (beat_ > 30)
+                JumpTo(0);
+            PlayBlock();
+        }
+    }
+
+    // Every note that is due once, in its time, and no other.
+    void ExpectNotesOnce()
+    {
+        for (const auto& [key, sample] : heard_) {
+            auto is_it = [&, key = key, sample = sample](const ExpectedNote& note) {
+                return !note.is_heard && static_cast<int>(note.beat) % 128 == key
+                    && sample > note.sample - tolerance && sample < note.latest + tolerance;
+            };
+            auto found = std::ranges::find_if(expected_, is_it);
+            ASSERT_NE(found, expected_.end()) << "unexpected: note " << key << " at " << sample << "\n"
+                                              << host_ << "\n"
+                                              << Around(sample);
+            found->is_heard = true;
+        }
+        for (const ExpectedNote& note : expected_) {
+            bool is_due = !note.is_optional && note.latest + tolerance < static_cast<double>(played_);
+            ASSERT_TRUE(note.is_heard || !is_due)
+                << "missing: note " << note.beat << " at " << note.sample << "\n"
+                << host_ << "\n"
+                << Around(note.sample);
+        }
+    }
+
+private:
+    static constexpr double tolerance = 12; // samples: a rounded one grows when the host slows down
+
+    static intptr_t Answer(PluginRecord*, int32_t, int32_t, intptr_t, void*, float) { return 0; }
+
+    double Beat() const { return sample_rate * 60 / tempo_; } // in samples
+    bool NamesLoop() const { return host_.names_loop && is_looping_; }
+    double SongTempo() const { return host_.own_tempo > 0 ? host_.own_tempo : tempo_; }
+
+    void JumpTo(double beat)
+    {
+        for (ExpectedNote& note : expected_)
+            note.is_optional |= note.latest >= static_cast<double>(played_); // it still waited for this block
+        EnterSong(beat);
+        skipped_ += 1'000'000;
+        beat_ = beat;
+        knows_loop_ = false;
+    }
+
+    void JumpSomewhere()
+    {
+        double target = random_() % 3 == 0 ? random_() % 12 : random_() % 12'000 / 1000.0;
+        if (IsClearJump(target))
+            JumpTo(target);
+    }
+
+    // By more than a block, and not to where the host would be without its loop. When it names none, a jump
+    // to right behind a beat may have been a round.
+    bool IsClearJump(double target) const
+    {
+        const double distance = 2 * host_.block_size * highest_tempo / 60.0 / sample_rate + 0.02;
+        const double behind_beat = target - std::floor(target);
+        return std::abs(target - beat_) > distance && std::abs(target - host_.loop_end) > distance
+            && (NamesLoop() || behind_beat == 0 || behind_beat > distance);
+    }
+
+    void PlayBlock()
+    {
+        const HostTransport transport = {.is_playing = true,
+            .is_looping = NamesLoop(),
+            .sample_position = host_.samples_run_on ? played_ + skipped_ : std::llround(beat_ * Beat()),
+            .position = beat_,
+            .loop_start = host_.loop_start,
+            .loop_end = host_.loop_end,
+            .tempo = tempo_};
+        for (const MidiEvent& event :
+            std::span(events_).first(ProcessBlock(transport, {}, host_.block_size, events_))) {
+            if (event.status == 0x90)
+                heard_.emplace_back(event.data1, static_cast<double>(played_ + event.delta_frames));
+        }
+        MoveOn();
+    }
+
+    void MoveOn()
+    {
+        double left = host_.block_size;
+        double at = static_cast<double>(played_);
+        double until_end = (host_.loop_end - beat_) * Beat();
+        while (is_looping_ && beat_ < host_.loop_end && until_end <= left) {
+            Expect(at, until_end);
+            left -= until_end;
+            at += until_end;
+            if (!NamesLoop() && !knows_loop_)
+                Expect(at, left, false);
+            EnterSong(host_.loop_start);
+            beat_ = host_.loop_start;
+            knows_loop_ = is_new_round_ = true;
+            until_end = (host_.loop_end - beat_) * Beat();
+            rounds_++;
+        }
+        Expect(at, left);
+        is_new_round_ = false;
+        beat_ += left / Beat();
+        played_ += host_.block_size;
+    }
+
+    // The song goes on for so many samples.
+    void Expect(double at, double samples, bool must_sound = true)
+    {
+        const bool may_wait = !NamesLoop() && (is_new_round_ || host_.jumps || host_.switches_loop);
+        const double song_beat = sample_rate * 60 / SongTempo();
+        const double end = song_beat_ + samples / song_beat;
+        for (; next_beat_ < end - rounding_errors; next_beat_++) {
+            double sample = at + (next_beat_ - song_beat_) * song_beat;
+            expected_.push_back({.beat = next_beat_,
+                .sample = sample,
+                .latest = std::max(sample, at) + (may_wait ? host_.block_size : 0),
+                .is_optional = !must_sound || next_beat_ < start_beat_ - rounding_errors});
+        }
+        song_beat_ = end;
+    }
+
+    // The plug-in takes places that are less than half a tick apart for the same.
+    void EnterSong(double beat)
+    {
+        if (!expected_.empty() && expected_.back().beat > song_beat_ - tick)
+            expected_.back().is_optional = true;
+        start_beat_ = song_beat_ = beat;
+        next_beat_ = std::ceil(beat - 0.6 * tick);
+    }
+
+    std::string Around(double sample) const
+    {
+        std::ostringstream text;
+        text << "expected:";
+        for (const ExpectedNote& note : expected_) {
+            if (std::abs(note.sample - sample) < 100'000)
+                text << " " << note.beat << "@" << note.sample << (note.is_optional ? "?" : "");
+        }
+        text << "\nheard:";
+        for (const auto& [key, heard] : heard_) {
+            if (std::abs(heard - sample) < 100'000)
+                text << " " << key << "@" << heard;
+        }
+        return text.str();
+    }
+
+    static constexpr double tick = 1.0 / ticks_per_quarter;
+    static constexpr double rounding_errors = 1e-6;
+
+    SimulatedHost host_;
+    std::mt19937 random_;
+    std::array<MidiEvent, most_events> events_;
+
+    double tempo_;
+    double beat_ = 0;
+    int64_t played_ = 0; // samples since playing started
+    int64_t skipped_ = 0; // by jumps
+    int rounds_ = 0;
+    bool is_looping_ = true;
+    bool knows_loop_ = false; // the host went round it since it started or jumped
+    bool is_new_round_ = false; // in this block
+
+    double song_beat_ = 0;
+    double start_beat_ = 0; // where it last jumped to
+    double next_beat_ = 0; // the next note's
+    std::vector<ExpectedNote> expected_;
+    std::vector<std::pair<int, double>> heard_; // key and sample
+};
+
+class HostSimulation : public testing::Test {
+protected:
+    static void ExpectWholeRounds(const SimulatedHost& host, int rounds = 20)
+    {
+        Simulation simulation(host);
+        simulation.Play(rounds);
+        simulation.ExpectNotesOnce();
+    }
+
+    TempFolder folder_;
+    EnvironmentVariable data_home_{"XDG_DATA_HOME", folder_.Path()};
+    std::unique_ptr<Simulation> keeps_libraries_ = std::make_unique<Simulation>(SimulatedHost());
+};
+
+}
+
+TEST_F(HostSimulation, HearsEachNoteOfARoundOnce)
+{
+    const SimulatedHost hosts[] = {
+        {.tempo = 60, .own_tempo = 120, .block_size = 1024},
+        {.tempo = 200, .own_tempo = 120, .block_size = 1024},
+        {.names_loop = false},
+        {.tempo = 97, .block_size = 1024, .jumps = true},
+        {.block_size = 32768, .loop_start = 8, .loop_end = 16, .is_relative = true},
+    };
+    for (const SimulatedHost& host : hosts)
+        ExpectWholeRounds(host, 100);
+}
+
+TEST_F(HostSimulation, DoesSoWhateverTheHostAndItsUserDo)
+{
+    for (uint32_t seed = 1; seed <= 300; seed++) {
+        std::mt19937 random(seed);
+        auto between = [&](int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); };
+        SimulatedHost host = {.seed = seed,
+            .tempo = between(10 * lowest_tempo, 10 * highest_tempo) / 10.0,
+            .own_tempo = between(0, 1) ? between(10 * lowest_tempo, 10 * highest_tempo) / 10.0 : 0,
+            .block_size = between(0, 1) ? 32 << between(0, 8) : between(32, 8192),
+            .names_loop = between(0, 2) > 0,
+            .samples_run_on = between(0, 3) == 0,
+            .is_relative = between(0, 3) == 0,
+            .jumps = between(0, 1) == 0,
+            .changes_tempo = between(0, 2) == 0,
+            .switches_loop = between(0, 3) == 0};
+        bool is_on_beats = !host.names_loop || between(0, 1) == 0;
+        host.loop_start = is_on_beats ? between(0, 8) : between(0, 8000) / 1000.0;
+        host.loop_end = host.loop_start + (is_on_beats ? between(1, 8) : between(1000, 8000) / 1000.0);
+        ExpectWholeRounds(host);
+        if (HasFatalFailure())
+            return;
+    }
+}
