@@ -1,6 +1,7 @@
 #include "views/presets_popup.h"
 
 #include "framework/library/generic_presets.h"
+#include "ui/dialogs/dialog.h"
 #include "ui/widgets/buttons/button.h"
 #include "ui/widgets/panels/border.h"
 #include "ui/widgets/scrolling/scroll_group.h"
@@ -48,6 +49,12 @@ public:
         AddList(store.GetPresetsOfGroup(group));
         Add<UIBorder>(UIBorder::Orientation::horizontal);
         AddSaveRow();
+    }
+
+    void OnAttachedToWindow() override
+    {
+        UIElement::OnAttachedToWindow();
+        give_keyboard(*Window(), Window()->FindLayerContaining(this));
     }
 
 private:
@@ -116,7 +123,7 @@ private:
         UIButton& save = *row.Add<UIButton>("Save as");
         save.SetText("Save current state as a preset");
 
-        UITextControl& field = *row.Add<UITextControl>("");
+        UITextControl& field = *row.Add<UITextControl>("", TextFieldOptions{.starts_editing = true});
         field.SetText("New Preset");
         const int width = PFontEngine::Instance().GetTextSize("Preset NameXXX").width;
         field.AddSizeRule(static_cast<float>(width), size_rule::preferred_width);

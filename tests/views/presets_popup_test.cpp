@@ -70,6 +70,28 @@ TEST_F(ThreadsPresetsPopup, LoadsByTheWholeNameAndSavesWhatIsBeingTyped)
     EXPECT_TRUE(window.Layers().empty());
 }
 
+TEST_F(ThreadsPresetsPopup, HasTheKeyboardAndOpensWithItsNameBeingTyped)
+{
+    auto on_shortcut = [](void*, PMessage*) {
+        ADD_FAILURE();
+        return true;
+    };
+    window.AddMessageHandler(UIWindowBase::key_down, on_shortcut, nullptr);
+    Open();
+    test.Type("hook");
+    EXPECT_EQ(All<UITextControl>().at(0)->GetText(), "hook");
+    test.Key(NamedKey::enter);
+    EXPECT_TRUE(test.Key(NamedKey::space));
+    EXPECT_TRUE(test.desktop.has_keyboard);
+    ClickButton("Save as");
+    EXPECT_EQ(told, "save hook;");
+
+    Open();
+    test.Key(NamedKey::escape);
+    EXPECT_TRUE(window.Layers().empty());
+    EXPECT_FALSE(test.desktop.has_keyboard);
+}
+
 TEST_F(ThreadsPresetsPopup, RemovingKeepsItOpenAndPointingAtItsButton)
 {
     for (const char* name : {"a", "b with a name that makes it wide", "c"})

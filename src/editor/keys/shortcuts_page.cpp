@@ -111,14 +111,11 @@ void ShortcutsPage::ShowShortcutPrompt(action_info& action)
         return;
 
     layer->on_key = [this, &action, id](const KeyEvent& event) {
-        if (event.key != 0) {
-            window_.RemoveLayer(id);
-            AssignShortcutKey(action, event.key, event.modifiers & shortcut_modifiers);
-        }
-        return true;
+        if (event.key == 0)
+            return;
+        window_.RemoveLayer(id);
+        AssignShortcutKey(action, event.key, event.modifiers & shortcut_modifiers);
     };
-    layer->on_close = [this] { window_.SetKeyboardCapture(false); };
-    window_.SetKeyboardCapture(true);
 }
 
 // A conflict only warns: of two actions with one key the earlier one wins.

@@ -1,6 +1,7 @@
 #include "ui/dialogs/dialog.h"
 
 #include "ui/core/layers/window_observer.h"
+#include "ui/desktop/input/keyboard.h"
 #include "ui/dialogs/dialog_parts.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 
@@ -231,4 +232,15 @@ LayerId show_dialog(UIWindowBase& window, std::unique_ptr<UIElement> content, co
 
     const PPoint corner = panel->Place(window.GetPixelBounds());
     return window.AddLayer(std::move(panel), {.flags = layer_kind::dialog, .at = corner});
+}
+
+void give_keyboard(UIWindowBase& window, LayerId dialog)
+{
+    Layer* layer = window.GetLayer(dialog);
+    if (!layer)
+        return;
+    layer->on_key = [&window, dialog](const KeyEvent& key) {
+        if (key.key == NamedKey::escape)
+            window.RemoveLayer(dialog);
+    };
 }

@@ -26,3 +26,7 @@ struct DialogOptions {
 // Shows the content in a modal speech bubble, and returns at once. Its buttons and a press outside close it;
 // the layer's `on_close` tells of that. Content that is too large for the window shrinks, or scrolls.
 LayerId show_dialog(UIWindowBase& window, std::unique_ptr<UIElement> content, const DialogOptions& options);
+
+// For a dialog into which the user types: it has the keyboard, so that no key gets past it, and Escape closes
+// it.
+void give_keyboard(UIWindowBase& window, LayerId dialog);

@@ -39,6 +39,7 @@ std::optional<Typed> prompt(
 
     Typed typed;
     const LayerId id = show_dialog(window, std::move(column), {.title = title, .target = target});
+    give_keyboard(window, id);
     if (Layer* layer = window.GetLayer(id))
         layer->on_close = [&typed, field] { typed = {field->GetText(), field->WasAccepted()}; };
     return wait_until_closed(window, id) ? std::optional(typed) : std::nullopt;
@@ -106,22 +107,13 @@ std::unique_ptr<UIElement> make_question_panel(
     return panel;
 }
 
-// The keyboard is borrowed until the last layer that listens to keys has gone.
-void answer_by_keys(UIWindowBase& window, Layer& layer, const Question& question, const AnswerCall& answer)
+void answer_by_keys(Layer& layer, const Question& question, const AnswerCall& answer)
 {
     layer.on_key = [answer, first = question.choices.front(), last = question.choices.back()](
                        const KeyEvent& key) {
-        if (key.key != NamedKey::enter && key.key != NamedKey::escape)
-            return false;
-        answer(key.key == NamedKey::enter ? first.answer : last.answer);
-        return true;
+        if (key.key == NamedKey::enter || key.key == NamedKey::escape)
+            answer(key.key == NamedKey::enter ? first.answer : last.answer);
     };
-    layer.on_close = [&window] {
-        auto listens = [&](LayerId other) { return window.GetLayer(other)->on_key != nullptr; };
-        if (std::ranges::none_of(window.Layers(), listens))
-            window.SetKeyboardCapture(false);
-    };
-    window.SetKeyboardCapture(true);
 }
 
 // Shared with the dialog, which may outlive its caller.
@@ -143,7 +135,7 @@ std::shared_ptr<OpenQuestion> show_question(UIWindowBase& window, const Question
     window.EndTextEditing(UIWindowBase::EditEnd::accept); // its box would keep the keys
     open->layer = window.AddLayer(std::move(root), {.flags = window_cover, .group = 0});
     if (Layer* layer = window.GetLayer(open->layer))
-        answer_by_keys(window, *layer, question, answer);
+        answer_by_keys(*layer, question, answer);
     return open;
 }
 

@@ -110,7 +110,7 @@ TEST_F(Prompts, QuestionsAreAnsweredByKeysAndButtons)
         Answer answer = none;
         test.Do([&] { answer = each.ask(window, "Preset", "Replace it?"); });
         EXPECT_TRUE(test.desktop.has_keyboard);
-        EXPECT_FALSE(test.Key(NamedKey::space));
+        EXPECT_TRUE(test.Key(NamedKey::space)) << "it would start the host behind the question";
         test.Click({1, 1});
         each.button ? ClickButton(each.button) : void(test.Key(each.key));
         EXPECT_EQ(answer, each.expected);

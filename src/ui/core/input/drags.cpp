@@ -143,7 +143,6 @@ bool Drags::FollowUntilRelease(PMessage& message, const DragImages& images)
     layers.Find(id)->on_key = [&layers, id](const KeyEvent& key) {
         if (key.key == NamedKey::escape)
             layers.Remove(id, LayerStack::Edit::leave);
-        return true;
     };
 
     parts_.hover.Deliver(parts_.buttons.State().at, &message);

@@ -1,6 +1,5 @@
 #include "ui/core/input/edit_session.h"
 
-#include "ui/core/window/edit_box.h"
 #include "ui/core/window/window_parts.h"
 
 void EditSession::Open(std::unique_ptr<EditBox> box, UIElement* owner, UIWindowBase::EditFinished on_finish)
@@ -13,6 +12,7 @@ void EditSession::Open(std::unique_ptr<EditBox> box, UIElement* owner, UIWindowB
         return;
 
     box_ = std::move(box);
+    first_text_ = box_->Text();
     owner_ = owner;
     owner_corner_ = owner ? PPoint{owner->frame.left, owner->frame.top} : PPoint();
     on_finish_ = std::move(on_finish);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/core/window/edit_box.h"
 #include "ui/core/window/window.h"
 
 // The window's side of typing in place: which box is open, for whom, and on which thread its end is told.
@@ -12,6 +13,7 @@ public:
 
     EditBox* Box() const { return box_.get(); }
     UIElement* Owner() const { return owner_; }
+    bool HasChanged() const { return box_ && box_->Text() != first_text_; }
     bool Holds(PPoint at) const;
 
     // If there is one. The box outlives the call, even when that ends the edit.
@@ -38,6 +40,7 @@ private:
 
     WindowParts& parts_;
     std::shared_ptr<EditBox> box_;
+    PString first_text_;
     UIElement* owner_ = nullptr;
     PPoint owner_corner_;
     UIWindowBase::EditFinished on_finish_;

@@ -3,8 +3,6 @@
 #include "ui/core/window/edit_box.h"
 #include "ui/core/window/window_parts.h"
 
-#include <ranges>
-
 void KeyboardInput::NoteKey(const KeyEvent& key)
 {
     {
@@ -46,7 +44,8 @@ void KeyboardInput::SetCapture(bool is_captured)
 
 void KeyboardInput::UpdateBorrowing()
 {
-    const bool is_wanted = parts_.life.IsOpen() && (is_captured_ || parts_.editing.Box());
+    const bool is_wanted =
+        parts_.life.IsOpen() && (is_captured_ || parts_.editing.Box() || parts_.layers.WantKeyboard());
     if (std::exchange(is_borrowed_, is_wanted) == is_wanted)
         return;
     if (is_wanted)
@@ -58,6 +57,7 @@ void KeyboardInput::UpdateBorrowing()
 void KeyboardInput::Reset()
 {
     SetCapture(false);
+    UpdateBorrowing();
     has_focus_ = false;
     std::lock_guard guard(noted_mutex_);
     noted_.clear();
@@ -68,7 +68,9 @@ void KeyboardInput::Deliver(const KeyEvent& key)
     // A menu that was opened over an edit has the whole desktop's keyboard.
     if (parts_.editing.Box() && !parts_.layers.TopPopup())
         DeliverToEditBox(key);
-    else if (!DeliverToLayer(key))
+    else if (const Layer* listener = parts_.layers.TopListener())
+        DeliverToLayer(*listener, key);
+    else
         PostToLooper(key);
 }
 
@@ -77,25 +79,22 @@ void KeyboardInput::DeliverToEditBox(const KeyEvent& key)
     using enum EditBox::KeyResult;
     EditBox::KeyResult result = taken;
     parts_.editing.WithBox([&](EditBox& box) { result = box.Key(key); });
-    if (result == taken)
-        return;
+    const Layer* listener = parts_.layers.TopListener();
+    if (result == taken || (result == accept_and_pass_on && listener))
+        return; // a dialog passes nothing on
+    const bool has_changed = parts_.editing.HasChanged();
     parts_.editing.End(result == cancel ? UIWindowBase::EditEnd::cancel : UIWindowBase::EditEnd::accept);
     if (result == accept_and_pass_on) // behind the finish callback, which the input worker has now
         parts_.input_worker.Post([this, key] { PostToLooper(key); });
+    else if (result == cancel && listener && !has_changed)
+        DeliverToLayer(*listener, key); // there was nothing to cancel but the dialog
 }
 
-bool KeyboardInput::DeliverToLayer(const KeyEvent& key)
+void KeyboardInput::DeliverToLayer(const Layer& listener, const KeyEvent& key)
 {
-    for (const Layer* layer : parts_.layers.All() | std::views::reverse) {
-        if (!layer->on_key || !parts_.layers.IsActive(*layer))
-            continue;
-        const WindowWaits::Handler handler(parts_.waits, layer->root);
-        const auto on_key = layer->on_key; // it may remove its layer
-        if (!on_key(key))
-            parts_.surface.GiveKeyBack(key);
-        return true;
-    }
-    return false;
+    const WindowWaits::Handler handler(parts_.waits, listener.root);
+    const auto on_key = listener.on_key; // it may remove its layer
+    on_key(key);
 }
 
 void KeyboardInput::PostToLooper(const KeyEvent& key)

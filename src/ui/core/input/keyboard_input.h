@@ -5,11 +5,12 @@
 #include <deque>
 #include <mutex>
 
+struct Layer;
 struct WindowParts;
 
 // Where a window's keys go, and when it borrows the keyboard from the host. A key goes to the edit box, else
-// to the topmost layer that wants keys, else to the looper's handlers; one that nobody takes goes back to the
-// host.
+// to the topmost layer that listens to keys, else to the looper's handlers; one that nobody takes goes back
+// to the host. What is typed into a dialog gets no further than that.
 class KeyboardInput {
 public:
     explicit KeyboardInput(WindowParts& parts) : parts_(parts) { }
@@ -27,14 +28,14 @@ public:
     bool IsCaptured() const { return is_captured_; }
     bool HasFocus() const { return has_focus_; }
 
-    // Borrows or returns the keyboard, after the capture or an edit has begun or ended, or the window opened.
+    // Borrows or returns the keyboard. Each frame does it too, for layers that have come or gone.
     void UpdateBorrowing();
     void Reset();
 
 private:
     void Deliver(const KeyEvent& key);
     void DeliverToEditBox(const KeyEvent& key);
-    bool DeliverToLayer(const KeyEvent& key);
+    void DeliverToLayer(const Layer& listener, const KeyEvent& key);
     void PostToLooper(const KeyEvent& key);
     void ChangeFocus(FocusChange change);
     void TellOwner(bool has_keyboard);

@@ -79,9 +79,9 @@ struct Layer {
     // The user has dragged its corner.
     std::function<void()> on_resized;
 
-    // The topmost layer that has one gets all keys; false gives a key to the host. Never waits, and calls no
-    // context.
-    std::function<bool(const KeyEvent&)> on_key;
+    // The topmost layer that has one gets all keys that no edit takes, and they go nowhere else. For a modal
+    // layer the window borrows the keyboard from the host meanwhile. Never waits, and calls no context.
+    std::function<void(const KeyEvent&)> on_key;
 };
 
 // A change of a layer over time. One that starts while another of that layer runs continues from where that

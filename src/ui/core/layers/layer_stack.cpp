@@ -163,6 +163,18 @@ StackedLayer* LayerStack::TopModal() const
     return topmost(order_, [this](const Layer& layer) { return layer.flags.modal && IsActive(layer); });
 }
 
+StackedLayer* LayerStack::TopListener() const
+{
+    return topmost(order_, [this](const Layer& layer) { return layer.on_key && IsActive(layer); });
+}
+
+// A menu has the whole desktop's keyboard, and a drag inside the window is over before the host's moves.
+bool LayerStack::WantKeyboard() const
+{
+    return std::ranges::any_of(order_,
+        [this](const Layer* layer) { return layer->flags.modal && layer->on_key && IsActive(*layer); });
+}
+
 void LayerStack::SetLayerSet(int layer_set)
 {
     if (std::exchange(layer_set_, layer_set) != layer_set)

@@ -48,6 +48,8 @@ public:
     StackedLayer* FindContaining(const UIElement& element) const;
     StackedLayer* TopPopup() const;
     StackedLayer* TopModal() const; // of an active group
+    StackedLayer* TopListener() const; // to the keys, of an active group
+    bool WantKeyboard() const; // that of the host
 
     bool IsActive(const Layer& layer) const { return layer.group == 0 || (layer.group & layer_set_) != 0; }
     int LayerSet() const { return layer_set_; }

@@ -70,10 +70,7 @@ LayerId OpenMenu::AddLevel(std::unique_ptr<MenuLevel> view, PPoint at)
     if (!layer)
         return LayerId::none;
     levels_.push_back({id, added});
-    layer->on_key = [this](const KeyEvent& key) {
-        shared_from_this()->Key(key);
-        return true;
-    };
+    layer->on_key = [this](const KeyEvent& key) { shared_from_this()->Key(key); };
 
     // Somebody else may remove it: a press outside, or the closing window.
     layer->on_close = [this, id, depth = Innermost()] {

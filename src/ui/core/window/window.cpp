@@ -75,6 +75,7 @@ void UIWindowBase::Frame()
         parts_->queue.RunUICalls();
         parts_->hover.DeliverNoted();
         parts_->keyboard.DeliverNoted();
+        parts_->keyboard.UpdateBorrowing();
     });
     parts_->view_lock.Unlock();
 }

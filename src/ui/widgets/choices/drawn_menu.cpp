@@ -173,7 +173,6 @@ void popup_menu_show(const std::shared_ptr<popup_menu_info>& menu, UIElement& op
     layer->on_key = [window, id](const KeyEvent& key) {
         if (key.key == NamedKey::escape)
             window->RemoveLayer(id);
-        return true;
     };
     static_cast<MenuFrame*>(layer->root)->CloseWhenGone(opener);
 }

@@ -69,17 +69,45 @@ TEST_F(ThreadsKeys, GoToTheEditBoxElseALayerElseTheLooperElseTheHost)
     EXPECT_FALSE(test.Key('Y'));
     EXPECT_EQ(log.Take(), "looper z 'Z' 1");
 
-    window.GetLayer(AddLayer("", {200, 0, 300, 100}, {}))->on_key = [](const KeyEvent& key) {
-        return key.key == 'Y';
+    window.GetLayer(AddLayer("", {200, 0, 300, 100}, {}))->on_key = [&](const KeyEvent& key) {
+        log.Add(std::string("layer ") + key.text.CStr());
     };
     AddLayer("", {200, 0, 300, 100}, layer_kind::message);
-    EXPECT_FALSE(test.Key('Z'));
+    EXPECT_TRUE(test.Key('Z'));
     EXPECT_TRUE(test.Key('Y'));
+    EXPECT_EQ(log.Take(), "layer z; layer y");
 
     Edit(*field);
     test.Type("yz");
     EXPECT_EQ(window.GetEditedText(), "yz");
     EXPECT_EQ(log.Take(), "");
+}
+
+TEST_F(ThreadsKeys, ADialogHasTheKeyboardAndPassesNothingOn)
+{
+    const LayerId dialog = AddLayer("", {200, 0, 300, 100}, layer_kind::panel);
+    window.GetLayer(dialog)->on_key = [&](const KeyEvent& key) {
+        log.Add("dialog " + std::to_string(key.key));
+    };
+    test.Settle();
+    EXPECT_TRUE(test.desktop.has_keyboard);
+
+    Edit(RootOf(dialog));
+    test.Type("a");
+    EXPECT_TRUE(test.Key('Z', ModifierKey::ctrl));
+    EXPECT_EQ(window.GetEditedText(), "a");
+    test.Key(NamedKey::escape);
+    EXPECT_EQ(log.Take(), "cancelled a");
+
+    Edit(RootOf(dialog)); // an Escape that has nothing to cancel is for the dialog
+    test.Key(NamedKey::escape);
+    EXPECT_EQ(log.Take(), "dialog 27; cancelled ");
+
+    test.Focus(FocusChange::lost); // the next click into the window fetches it back
+    EXPECT_TRUE(test.desktop.has_keyboard);
+    window.RemoveLayer(dialog);
+    test.Settle();
+    EXPECT_FALSE(test.desktop.has_keyboard);
 }
 
 TEST_F(ThreadsKeys, AShortcutComesBehindTheEndOfTheEditWhoseCallbackMayWait)
