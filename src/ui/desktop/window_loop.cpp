@@ -2,6 +2,7 @@
 
 #include "platform/poller.h"
 #include "ui/desktop/drag/drop_window.h"
+#include "ui/desktop/input/keyboard.h"
 #include "ui/desktop/native_window.h"
 #include "ui/desktop/sdl_session.h"
 
@@ -99,7 +100,7 @@ void WindowLoop::HandleEvents(int64_t now_us)
             HandleX11Event(event.syswm.msg->msg.x11.event, now_us);
             break;
         case SDL_KEYDOWN:
-            keys_.Name(event.key.keysym.sym);
+            keys_.Name(ui_latin_key(event.key.keysym.sym, event.key.keysym.scancode));
             break;
         case SDL_TEXTINPUT:
             keys_.Type(event.text.text);

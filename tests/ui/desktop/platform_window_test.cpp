@@ -101,6 +101,25 @@ TEST_F(ThreadsPlatformWindow, LeavesKeysThatItDoesNotUseToTheHost)
     EXPECT_EQ(host->Keys(), (std::vector{space, -space, f5, -f5, shift, -shift}));
 }
 
+TEST_F(ThreadsPlatformWindow, TellsTheLatinLetterOnEveryKeyboardAndTypesItsOwn)
+{
+    client.UseKeys({'A', 'L', 'Q', 'Y', 'Z'});
+    const std::pair<const char*, const char*> cases[] = {
+        {"ru", "key 76 108 'д' 0"}, {"gr", "key 76 108 'λ' 0"}, {"de", "key 76 108 'l' 0"}};
+    XServer::Do(At(20, 10));
+    for (const auto& [layout, told] : cases) {
+        XServer::UseLayout(layout);
+        XServer::Do("key 46"); // L
+        EXPECT_TRUE(client.Saw(told)) << layout;
+    }
+    XServer::Do("key 29"); // the German Z is where others have their Y
+    EXPECT_TRUE(client.Saw("key 90 122 'z' 0"));
+    XServer::UseLayout("fr");
+    XServer::Do("key 24"); // and the French A where they have their Q
+    EXPECT_TRUE(client.Saw("key 65 97 'a' 0"));
+    XServer::UseLayout("us");
+}
+
 TEST_F(ThreadsPlatformWindow, BorrowsTheKeyboardWhileTextIsEdited)
 {
     client.UseKeys({'X'});

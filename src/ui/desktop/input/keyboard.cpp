@@ -104,6 +104,13 @@ const KeyEntry* find_key(std::span<const KeyEntry> table, int32_t key)
 
 }
 
+int32_t ui_latin_key(int32_t sdl_key, int scancode)
+{
+    const bool is_ascii = sdl_key < 128;
+    const bool is_at_letter = scancode >= SDL_SCANCODE_A && scancode <= SDL_SCANCODE_Z;
+    return is_ascii || !is_at_letter ? sdl_key : 'a' + scancode - SDL_SCANCODE_A;
+}
+
 int ui_key_code(int32_t sdl_key)
 {
     if (sdl_key >= 'a' && sdl_key <= 'z')

@@ -38,6 +38,24 @@ TEST(Keyboard, GivesEachKeyItsCodeAndCharacter)
     }
 }
 
+TEST(Keyboard, FindsTheLatinLetterOfAKeyWithAnother)
+{
+    struct Case {
+        int32_t key;
+        int scancode;
+        int32_t latin;
+    };
+    constexpr Case cases[] = {
+        {0x434, SDL_SCANCODE_L, 'l'}, // Russian
+        {0x3BB, SDL_SCANCODE_L, 'l'}, // Greek
+        {'a', SDL_SCANCODE_Q, 'a'}, // French
+        {0xF6, SDL_SCANCODE_SEMICOLON, 0xF6}, // German
+        {SDLK_LEFT, SDL_SCANCODE_LEFT, SDLK_LEFT},
+    };
+    for (const Case& each : cases)
+        EXPECT_EQ(ui_latin_key(each.key, each.scancode), each.latin) << each.key;
+}
+
 TEST(Keyboard, NamesKeysForUsers)
 {
     struct Case {
