@@ -19,6 +19,8 @@ public:
     ~ChildProcess();
     ChildProcess(ChildProcess&& other) noexcept;
 
+    int Id() const { return id_; }
+
     // All its output once it has ended; nothing until then. Never waits. There is no exit status: hosts that
     // collect all their children take it away.
     std::optional<std::string> Output();

@@ -33,6 +33,8 @@ public:
     // Null when the user has neither program.
     static std::unique_ptr<FileDialog> Start(const FileDialogRequest& request);
 
+    int ProcessId() const { return process_.Id(); }
+
     // The absolute paths that the user chose, none after a cancel. Nothing while the dialog is open: ask
     // again later. Never waits.
     std::optional<std::vector<std::string>> Result();

@@ -70,7 +70,8 @@ NativeWindow::NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle
           if (window_)
               client_.OnPointer(event);
       }),
-      cursor_(session.XDisplay(), handle_), keyboard_(session.XDisplay(), handle_, host)
+      cursor_(session.XDisplay(), handle_), keyboard_(session.XDisplay(), handle_, host),
+      dialog_(session.XDisplay(), handle_)
 {
     SDL_GetWindowSize(window, &size_.width, &size_.height);
     painted_size_ = size_;
@@ -196,9 +197,18 @@ void NativeWindow::RunFrame(int64_t now_us)
     if (may_have_moved_)
         LookForNewPlace();
     FollowInput(now_us);
+    dialog_.Look(now_us);
     if (window_)
         is_minimized_ = SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED;
     Paint();
+}
+
+// While a button is held or a menu is open another program may take the pointer, and input methods hand typed
+// text to SDL behind X's back.
+bool NativeWindow::NeedsFrames() const
+{
+    return pointer_.IsHeld() || !popups_.IsEmpty() || drag_out_ || keyboard_.IsWanted()
+        || dialog_.IsAwaited();
 }
 
 void NativeWindow::Paint()
@@ -212,6 +222,11 @@ void NativeWindow::Paint()
     PRect painted = client_.OnFrame(view);
     if (window_)
         pixels_.Show(window_, painted);
+}
+
+void NativeWindow::AwaitDialog(int process)
+{
+    dialog_.Await(process, platform::steady_us());
 }
 
 void NativeWindow::ShowPopup(PopupId id, const PRect& frame, const PBufferWindow& changed)

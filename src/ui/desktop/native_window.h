@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/desktop/dialog_adoption.h"
 #include "ui/desktop/drag/drag_out.h"
 #include "ui/desktop/input/key_input.h"
 #include "ui/desktop/input/keyboard_focus.h"
@@ -43,6 +44,7 @@ public:
     WindowClient& Client() { return client_; }
     void HandleEvent(const _XEvent& event, int64_t now_us); // of this window
     void RunFrame(int64_t now_us);
+    bool NeedsFrames() const; // also while no event comes
     void LookForNewPlace();
     bool UseKey(const KeyEvent& event) override;
     void PassKeyOn(const RawKey& key, KeyStroke stroke) override;
@@ -65,6 +67,7 @@ public:
     void ShowPopup(PopupId id, const PRect& frame, const PBufferWindow& changed);
     void ClosePopup(PopupId id);
     void CancelDragOut() { drag_out_.reset(); }
+    void AwaitDialog(int process);
     void SetCursor(CursorKind kind) { cursor_.Set(kind); }
     void TakeKeyboard() { AskForKeyboard(true); }
     void ReturnKeyboard() { AskForKeyboard(false); }
@@ -113,4 +116,5 @@ private:
     bool has_pointer_moved_ = false; // since the last frame
     KeyboardFocus keyboard_;
     std::unique_ptr<DragOut> drag_out_;
+    DialogAdoption dialog_;
 };

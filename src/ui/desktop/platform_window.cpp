@@ -177,6 +177,11 @@ void PlatformWindow::CancelDragOut()
     Post(&NativeWindow::CancelDragOut);
 }
 
+void PlatformWindow::AwaitDialog(int process)
+{
+    Post([process](NativeWindow& window) { window.AwaitDialog(process); });
+}
+
 // A window of its own
 
 void PlatformWindow::SetSizeLimits(float min_width, float max_width, float min_height, float max_height)

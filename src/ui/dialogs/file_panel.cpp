@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "ui/dialogs/dialog.h"
 #include "ui/dialogs/dialog_parts.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/panels/background.h"
@@ -80,12 +81,18 @@ void UIFilePanel::Show(UIWindowBase& window) &&
         window.PostCall([&window, panel] { panel->Finish(prompt_for_path(window, panel->request_)); });
 }
 
-// A shade lies over the window meanwhile. The timer holds the dialog and goes with the shade, which the
-// window removes when it closes.
+// A shade lies over the window meanwhile: Escape or a press on it closes the dialog too. The timer holds the
+// dialog and goes with the shade, which the window removes when it closes.
 void UIFilePanel::Watch(UIWindowBase& window, std::shared_ptr<platform::FileDialog> dialog, Shown panel)
 {
     auto black = std::make_unique<UIBackground>(0xFF000000);
     black->frame = window.GetPixelBounds();
+    black->AddFlags(element_flag::takes_presses);
+    black->on_press = [&window](UIElement& self, const MouseEvent& press) {
+        if (press.clicks == 1) // else the button that opened the dialog was double-clicked
+            window.RemoveLayer(window.FindLayerContaining(&self));
+    };
+    window.EndTextEditing(UIWindowBase::EditEnd::accept); // its box would keep the keys
     const LayerId shade =
         window.AddLayer(std::move(black), {.flags = window_cover, .alpha = 0.25f, .group = 0});
     Layer* layer = window.GetLayer(shade);
@@ -99,7 +106,12 @@ void UIFilePanel::Watch(UIWindowBase& window, std::shared_ptr<platform::FileDial
         window.RemoveLayer(shade);
         return false;
     });
-    layer->on_close = [&window, timer] { window.RemoveTimer(timer); };
+    layer->on_close = [&window, timer] {
+        window.RemoveTimer(timer);
+        window.AwaitDialog(0);
+    };
+    give_keyboard(window, shade);
+    window.AwaitDialog(dialog->ProcessId());
 }
 
 void UIFilePanel::Finish(PathList paths)

@@ -24,8 +24,8 @@ public:
     UIFilePanel(Kind kind, std::string_view folder, std::string_view file_name, std::string_view title,
         Completion on_chosen);
 
-    // Returns at once, and the window takes no presses until the dialog has ended. From here on the panel
-    // owns itself, and goes after its callback. Closing the window cancels it.
+    // Returns at once, and the window takes no input until the dialog has ended: Escape, a press or closing
+    // the window cancel it. From here on the panel owns itself, and goes after its callback.
     void Show(UIWindowBase& window) &&;
 
     // 0 once something was chosen, else -1.

@@ -168,23 +168,40 @@ TEST_F(Prompts, TheFilePanelReportsWhatTheDesktopsDialogChose)
         {open_files, "1:a:2:b:3:c:4:d:5:e:6:f:7:g:8:h:9:i", "[--file-filter=8 | h]", "/a\n/b\n", "/a\n/b\n"},
         {save_file, "No colon", "[--confirm-overwrite]", "", "nothing"},
     };
-    test.Root().AddFlags(element_flag::takes_presses);
-    test.Root().on_press = [](UIElement&, const MouseEvent&) { ADD_FAILURE(); };
     for (const Case& each : cases) {
         const FakeFileDialog dialog;
         ShowPanel(each.kind, "/", each.filters);
-        test.Click({1, 1});
         dialog.Answer(each.answer);
         ASSERT_TRUE(RunsUntilUncovered());
         EXPECT_TRUE(dialog.Arguments().ends_with(each.last_argument)) << dialog.Arguments();
         EXPECT_EQ(chosen, each.result);
     }
+}
 
-    const FakeFileDialog dialog;
-    ShowPanel(open_file, "/");
-    ASSERT_TRUE(eventually([&] { return dialog.IsRunning(); }));
-    test.Close();
-    EXPECT_FALSE(dialog.IsRunning());
+TEST_F(Prompts, TheFilePanelEndsByEscapeAPressAndTheWindowsClosing)
+{
+    const std::function<void()> ends[] = {
+        [&] { test.Key(NamedKey::escape); },
+        [&] {
+            test.Click({1, 1});
+        },
+        [&] { test.Close(); },
+    };
+    test.Root().AddFlags(element_flag::takes_presses);
+    test.Root().on_press = [](UIElement&, const MouseEvent&) { ADD_FAILURE(); };
+    for (const auto& end : ends) {
+        const FakeFileDialog dialog;
+        ShowPanel(platform::FileDialogKind::open_file, "/");
+        ASSERT_TRUE(eventually([&] { return dialog.IsRunning(); }));
+        test.Press({1, 1}, pointer_left, 0, 2); // the rest of a double click on what has opened it
+        test.Release();
+        EXPECT_TRUE(test.Key('H'));
+        EXPECT_TRUE(dialog.IsRunning());
+        end();
+        EXPECT_FALSE(dialog.IsRunning());
+        EXPECT_EQ(chosen, "nothing");
+        ExpectAllOver();
+    }
 }
 
 TEST_F(Prompts, WithoutADialogProgramTheFilePanelAsksForThePath)

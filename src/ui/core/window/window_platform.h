@@ -56,6 +56,10 @@ public:
     virtual void SetAlwaysOnTop(bool on_top) { }
     virtual void SetOpacity(float opacity) { }
 
+    // Has the window manager keep the dialog that another process will show above this window. 0 = that
+    // process has ended.
+    virtual void AwaitDialog(int process) { }
+
     // Keyboard and clipboard
 
     // The bits of ModifierKey that are held now.

@@ -235,6 +235,11 @@ bool UIWindowSDL::IsMinimized() const
 }
 
 void UIWindowSDL::Restore()
+void UIWindowSDL::AwaitDialog(int process)
+{
+    Tell(&PlatformWindow::AwaitDialog, process);
+}
+
 {
     Tell(&PlatformWindow::Restore);
 }

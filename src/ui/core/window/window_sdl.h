@@ -44,6 +44,7 @@ public:
     bool IsMinimized() const override;
     void Restore() override;
     void SetAlwaysOnTop(bool on_top) override;
+    void AwaitDialog(int process) override;
     void SetOpacity(float opacity) override;
 
     int GetModifiers() const override;

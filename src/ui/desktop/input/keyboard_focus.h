@@ -16,6 +16,7 @@ public:
 
     // Takes effect in Settle().
     void Want(bool is_wanted);
+    bool IsWanted() const { return is_wanted_; }
 
     // What happened in the window. Window managers give the keyboard to the host at each click, a moment
     // before or after the window hears of the button.
