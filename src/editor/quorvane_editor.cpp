@@ -167,9 +167,11 @@ void QuorvaneEditor::PlaceWindow()
     window_.MoveTo(initial_frame_.left, initial_frame_.top); // only a window of its own does
 }
 
+// Where the host's window stands says nothing about a window of our own: that keeps its last place.
 void QuorvaneEditor::NoteWindowFrame()
 {
-    last_frame_ = is_embedded_ ? window_.GetPixelBounds() : window_.GetScreenFrame();
+    last_frame_ = is_embedded_ ? window_.GetPixelBounds().MovedBy(initial_frame_.left, initial_frame_.top)
+                               : window_.GetScreenFrame();
 }
 
 void QuorvaneEditor::RefreshLook()

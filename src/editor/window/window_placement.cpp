@@ -36,7 +36,8 @@ bool is_finite(const PRect& rect)
 PRect with_corner_on_display(const PRect& saved, float width, float height)
 {
     constexpr PPoint safe_corner = {8, 30};
-    if (saved.left >= 0 && saved.left < width && saved.top >= 0 && saved.top < height)
+    const bool has_title_in_sight = saved.top > 0; // it stands above the frame
+    if (saved.left >= 0 && saved.left < width && has_title_in_sight && saved.top < height)
         return saved;
     return {safe_corner.x, safe_corner.y, safe_corner.x + saved.Width(), safe_corner.y + saved.Height()};
 }
