@@ -17,6 +17,8 @@
 #include "tests/x_server.h"
 
 #include <X11/keysym.h>
+#include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -64,6 +66,40 @@ void set(WholePlugin& plugin, int32_t EditorValues::*field, int32_t value)
     });
 }
 
+// How often the threads of this process have woken up, but for the caller's.
+int64_t count_wakes()
+{
+    int64_t wakes = 0;
+    for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::ifstream status(task.path() / "status");
+        for (std::string line; std::getline(status, line);) {
+            constexpr std::string_view key = "voluntary_ctxt_switches:";
+            if (line.starts_with(key) && task.path().filename() != std::to_string(gettid()))
+                wakes += std::stoll(line.substr(key.size()));
+        }
+    }
+    return wakes;
+}
+
+}
+
+TEST_F(ThreadsRealEditor, SleepsWhileNothingChanges)
+{
+    Open();
+    auto is_quiet = [] {
+        const int64_t before = count_wakes();
+        sleep_us(500'000);
+        return count_wakes() - before <= 3;
+    };
+    EXPECT_TRUE(eventually(is_quiet));
+    XServer::Do(HostWindow::PointerTo(300, 200));
+    EXPECT_TRUE(eventually(is_quiet)) << "with the pointer over it";
+
+    // What begins meanwhile is seen at once.
+    plugin->Phrase().LoadPhrase(make_notes(1024, "60@0+256"));
+    plugin->Phrase().OnHostTransport(true);
+    const int64_t before = count_wakes();
+    EXPECT_TRUE(eventually([&] { return count_wakes() > before + 20; }));
 }
 
 TEST_F(ThreadsRealEditor, TakesDroppedFilesAndTellsWhyNot)

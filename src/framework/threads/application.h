@@ -43,12 +43,6 @@ public:
     // For an instance that has changed no settings: the file may hold newer ones of another instance.
     void EndWithoutSaving() { is_saved_at_end_ = false; }
 
-    // Calls for the user-interface thread.
-    PendingCalls pending_calls;
-
-protected:
-    void WillQuit() override { pending_calls.Close(); } // a handler may wait for one
-
 private:
     PString documents_folder_;
     PString common_documents_folder_;

@@ -67,7 +67,6 @@ int PLooper::Quit()
             JoinThread();
         return 0;
     }
-    WillQuit();
     SetLockOwner(std::this_thread::get_id());
     if (thread_.IsCurrent()) {
         is_quitting_ = true;

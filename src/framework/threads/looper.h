@@ -35,9 +35,10 @@ public:
     int PostCommand(uint32_t what);
     int PostCommandTo(uint32_t what, MessageTarget* target); // null = whoever handles it
 
-    // Neither allocates nor takes a lock nor calls the system. For one thread at a time: the audio thread of
-    // this looper's plug-in. These messages come before the posted ones, within a frame of the screen. One
-    // without values that still waits isn't repeated. -1 when too many wait.
+    // Neither allocates nor takes a lock, and calls the system at most once in 16 ms for all loopers of the
+    // process. For one thread at a time: the audio thread of this looper's plug-in. These messages come
+    // before the posted ones, within a frame of the screen. One without values that still waits isn't
+    // repeated. -1 when too many wait.
     int PostFromAudio(uint32_t what, AudioValue first = {}, AudioValue second = {});
 
     // Handling. A message goes to its own handler, then to its target, then to the handlers registered here
@@ -73,9 +74,6 @@ public:
 protected:
     // Handles one message on the looper's thread.
     virtual void DispatchMessage(PMessage* message);
-
-    // Runs once, on the thread that quits, while messages are still handled.
-    virtual void WillQuit() { }
 
 private:
     struct AudioMessage {

@@ -1,31 +1,22 @@
 #include "framework/threads/pending_calls.h"
 
-#include "platform/clock.h"
-
-#include <algorithm>
-#include <iterator>
-
-void PendingCalls::Add(std::function<void()> call, PEvent* done, int64_t due_us)
+void PendingCalls::Add(std::function<void()> call, PEvent* done)
 {
     std::lock_guard guard(mutex_);
     if (!is_closed_)
-        entries_.push_back({std::move(call), done, due_us});
+        entries_.push_back({std::move(call), done});
     else if (done)
         done->Signal();
 }
 
-void PendingCalls::RunDue()
+void PendingCalls::Run()
 {
-    std::vector<Entry> due;
+    std::vector<Entry> waiting;
     {
         std::lock_guard guard(mutex_);
-        int64_t now_us = platform::steady_us();
-        auto first_due = std::stable_partition(
-            entries_.begin(), entries_.end(), [now_us](const Entry& entry) { return entry.due_us > now_us; });
-        due.assign(std::make_move_iterator(first_due), std::make_move_iterator(entries_.end()));
-        entries_.erase(first_due, entries_.end());
+        waiting.swap(entries_);
     }
-    for (Entry& entry : due) {
+    for (Entry& entry : waiting) {
         if (entry.call)
             entry.call();
         if (entry.done)

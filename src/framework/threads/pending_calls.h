@@ -2,7 +2,6 @@
 
 #include "framework/threads/event.h"
 
-#include <cstdint>
 #include <functional>
 #include <mutex>
 #include <vector>
@@ -16,11 +15,11 @@ public:
 
     ~PendingCalls() { Close(); }
 
-    // Not before `due_us` of platform::steady_us(). `done` is signalled behind the call.
-    void Add(std::function<void()> call, PEvent* done = nullptr, int64_t due_us = 0);
+    // `done` is signalled behind the call.
+    void Add(std::function<void()> call, PEvent* done = nullptr);
 
-    // Runs what is due, in the order of adding. Calls that are added meanwhile wait for the next time.
-    void RunDue();
+    // In the order of adding. Calls that are added meanwhile wait for the next time.
+    void Run();
 
     // Drops all calls, now and later. Who waits for one is released.
     void Close();
@@ -29,7 +28,6 @@ private:
     struct Entry {
         std::function<void()> call;
         PEvent* done;
-        int64_t due_us;
     };
 
     std::mutex mutex_;

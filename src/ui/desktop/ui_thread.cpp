@@ -45,7 +45,7 @@ void UIThread::State::Run()
         platform::set_message_box(show_message_window);
     has_started.Signal();
     while (has_display && !is_ending) {
-        calls.RunDue();
+        calls.Run();
         run_guarded(thread_name, [this] { loop->Run(platform::steady_us()); });
         poller.Wait(loop->Connections(), loop->NextRun());
     }

@@ -1,6 +1,6 @@
 #include "ui/desktop/window_loop.h"
 
-#include "platform/poller.h"
+#include "platform/clock.h"
 #include "ui/desktop/drag/drop_window.h"
 #include "ui/desktop/input/keyboard.h"
 #include "ui/desktop/native_window.h"
@@ -10,6 +10,10 @@
 #include <SDL_syswm.h>
 #include <X11/Xlib.h>
 #include <algorithm>
+
+// How long frames go on behind an event. What a click or a change of the focus leads to may come in several
+// steps, and SDL looks into some of them later.
+static constexpr int64_t followed_us = 300'000;
 
 // By way of the window manager.
 static bool is_closed_by_user(const XEvent& event)
@@ -46,6 +50,7 @@ std::shared_ptr<NativeWindow> WindowLoop::Open(
     if (!window)
         return nullptr;
     windows_.push_back(window);
+    followed_until_us_ = platform::steady_us() + followed_us;
     if (drops_ && (host || style.kind != WindowKind::tooltip))
         drops_->Add(window->Handle());
     return window;
@@ -72,7 +77,8 @@ void WindowLoop::LoseWindow(const std::shared_ptr<NativeWindow>& window)
 
 void WindowLoop::Run(int64_t now_us)
 {
-    HandleEvents(now_us);
+    if (HandleEvents(now_us))
+        followed_until_us_ = now_us + followed_us;
     if (drops_)
         drops_->HandleEvents();
     if (windows_.empty() || now_us < next_frame_us_)
@@ -86,15 +92,26 @@ void WindowLoop::Run(int64_t now_us)
 
 int64_t WindowLoop::NextRun() const
 {
-    if (XEventsQueued(session_->XDisplay(), QueuedAlready) > 0)
+    if (XEventsQueued(session_->XDisplay(), QueuedAlready) > 0
+        || SDL_HasEvents(SDL_FIRSTEVENT, SDL_USEREVENT))
         return 0; // they came while something else was read
-    return windows_.empty() ? platform::Poller::never : std::min(next_frame_us_, keys_.DueTime());
+    return NeedsFrames() ? std::min(next_frame_us_, keys_.DueTime()) : keys_.DueTime();
 }
 
-void WindowLoop::HandleEvents(int64_t now_us)
+bool WindowLoop::NeedsFrames() const
+{
+    if (windows_.empty())
+        return false;
+    return next_frame_us_ <= followed_until_us_ || (drops_ && drops_->NeedsFrames())
+        || std::ranges::any_of(windows_, [](const auto& window) { return window->NeedsFrames(); });
+}
+
+bool WindowLoop::HandleEvents(int64_t now_us)
 {
     SDL_Event event;
+    bool has_events = false;
     while (SDL_PollEvent(&event)) {
+        has_events = true;
         switch (event.type) {
         case SDL_SYSWMEVENT:
             HandleX11Event(event.syswm.msg->msg.x11.event, now_us);
@@ -111,6 +128,7 @@ void WindowLoop::HandleEvents(int64_t now_us)
         }
     }
     keys_.EndPoll(now_us);
+    return has_events;
 }
 
 void WindowLoop::HandleX11Event(const XEvent& event, int64_t now_us)

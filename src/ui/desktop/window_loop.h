@@ -15,7 +15,8 @@ class SDLSession;
 class WindowClient;
 union _XEvent;
 
-// What the user-interface thread does between calls: gives each window its events and its frames.
+// What the user-interface thread does between calls: gives each window its events and its frames. It sleeps
+// while nobody touches a window.
 class WindowLoop {
 public:
     static constexpr int64_t frame_us = 17'000;
@@ -39,7 +40,8 @@ public:
 
 private:
     explicit WindowLoop(std::unique_ptr<SDLSession> session);
-    void HandleEvents(int64_t now_us);
+    bool HandleEvents(int64_t now_us); // true when there were any
+    bool NeedsFrames() const;
     void HandleX11Event(const _XEvent& event, int64_t now_us);
     void HandleKey(const std::shared_ptr<NativeWindow>& window, const _XEvent& event, int64_t now_us);
     void HandleDrag(NativeHandle handle, const DragEvent& event);
@@ -53,4 +55,5 @@ private:
     std::vector<std::shared_ptr<NativeWindow>> windows_; // copied to go through it: clients may close theirs
     KeyInput keys_;
     int64_t next_frame_us_ = 0;
+    int64_t followed_until_us_ = 0;
 };

@@ -41,6 +41,7 @@ void UITimeline::SetState(const PhraseState& state)
     loop_range_ = state.loop_range;
     if (LoopRect() != old_loop)
         Invalidate(LoopRect().Union(old_loop));
+    WatchPlayback();
 }
 
 // Geometry
@@ -173,25 +174,11 @@ void UITimeline::OnDetachedFromWindow()
     UIElement::OnDetachedFromWindow();
 }
 
-// Nobody tells us when the host starts, so we look now and then; while something plays, with every frame.
+// A new state may come with another cursor, or because something has begun to play.
 void UITimeline::WatchPlayback()
 {
-    constexpr int64_t idle_pause_us = 25'000;
-    if (!Window())
-        return;
-    if (source_ == Playback::Source::nothing) {
-        Window()->CallAfter(this, idle_pause_us, [this] {
-            FollowPlayback();
-            WatchPlayback();
-        });
-        return;
-    }
-    Window()->AddTimer(this, [this](int64_t) {
-        const bool goes_on = FollowPlayback();
-        if (!goes_on)
-            WatchPlayback();
-        return goes_on;
-    });
+    if (Window() && !Window()->HasTimer(playback_timer_))
+        playback_timer_ = Window()->AddTimer(this, [this](int64_t) { return FollowPlayback(); });
 }
 
 // True while something plays.

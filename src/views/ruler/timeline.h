@@ -2,6 +2,7 @@
 
 #include "context/phrase_state.h"
 #include "ui/core/elements/element.h"
+#include "ui/core/window/window.h"
 #include "views/hover_cursor.h"
 #include "views/ruler/axis_motion.h"
 
@@ -18,7 +19,8 @@ struct RulerFeatures {
 };
 
 // The ruler above a phrase editor, on that editor's axis: bars and beats, the loop range and the play cursor.
-// While it is in an open window, the cursor follows what the context plays, here and in the editor.
+// While it is in an open window, the cursor follows what the context plays, here and in the editor: the owner
+// hands on each new state.
 //
 // In its upper half a drag zooms and pans, a double click fits the phrase, and a Ctrl-drag edits the loop
 // range. In its lower half a press places the cursor, or drags it over the notes, which sound.
@@ -30,7 +32,8 @@ public:
     UITimeline(QuorvaneContext& context, PhraseEditorElement2& editor, float left_margin,
         RulerFeatures features = {});
 
-    void SetState(const PhraseState& state); // its time signature, loop range and snap
+    // Its time signature, loop range and snap. From then on the cursor follows what plays, if anything does.
+    void SetState(const PhraseState& state);
 
     // For the owner to call after each change of the axis, and after a layout.
     void FollowAxis();
@@ -102,6 +105,7 @@ private:
     int cursor_ = 0; // these two may lie behind the range
     int editor_cursor_ = 0;
     Playback::Source source_ = Playback::Source::nothing;
+    TimerId playback_timer_ = TimerId::none;
     bool is_cursor_dragged_ = false;
     bool is_fit_waiting_ = false;
     HoverCursor pencil_{CursorKind::pencil};

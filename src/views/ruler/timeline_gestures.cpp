@@ -107,6 +107,7 @@ void UITimeline::DragCursor(int tick)
         context_.PlayNotesInRange(before, tick);
     });
     is_cursor_dragged_ = false;
+    WatchPlayback();
 }
 
 void UITimeline::MoveCursor(int tick)

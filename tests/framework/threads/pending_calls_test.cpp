@@ -1,12 +1,11 @@
 #include "framework/threads/pending_calls.h"
-#include "platform/clock.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 #include <thread>
 
-TEST(ThreadsPendingCalls, RunsWhatIsDueInOrder)
+TEST(ThreadsPendingCalls, RunsInOrder)
 {
     std::string order;
     PEvent done;
@@ -15,13 +14,12 @@ TEST(ThreadsPendingCalls, RunsWhatIsDueInOrder)
         order += 'a';
         calls.Add([&] { order += 'd'; });
     });
-    calls.Add([&] { order += 'x'; }, nullptr, platform::steady_us() + 3'600'000'000);
     calls.Add(nullptr, &done);
     calls.Add([&] { order += 'b'; });
-    calls.RunDue();
+    calls.Run();
     done.Wait();
     EXPECT_EQ(order, "ab");
-    calls.RunDue();
+    calls.Run();
     EXPECT_EQ(order, "abd");
 }
 
@@ -40,5 +38,5 @@ TEST(ThreadsPendingCalls, ReleasesWhoWaitsForACallThatNeverRuns)
     asked.Wait();
     calls.Close();
     waiting.join();
-    calls.RunDue();
+    calls.Run();
 }

@@ -120,6 +120,22 @@ TEST_F(ThreadsPlatformWindow, TellsTheLatinLetterOnEveryKeyboardAndTypesItsOwn)
     XServer::UseLayout("us");
 }
 
+TEST_F(ThreadsPlatformWindow, SleepsWhileNobodyTouchesIt)
+{
+    auto is_quiet = [&] {
+        const int before = client.Frames();
+        sleep_us(200'000);
+        return client.Frames() == before;
+    };
+    EXPECT_TRUE(eventually(is_quiet));
+    XServer::Do(At(20, 10));
+    EXPECT_TRUE(client.Saw("move 20 10"));
+    EXPECT_TRUE(eventually(is_quiet)) << "with the pointer over it";
+    XServer::Do("mousedown 1");
+    EXPECT_FALSE(is_quiet());
+    XServer::Do("mouseup 1");
+}
+
 TEST_F(ThreadsPlatformWindow, BorrowsTheKeyboardWhileTextIsEdited)
 {
     client.UseKeys({'X'});

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/desktop/platform_window.h"
+#include "ui/desktop/ui_thread.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -89,12 +90,25 @@ public:
             return true;
         });
     }
+    int Frames()
+    {
+        std::lock_guard lock(mutex_);
+        return frames_;
+    }
+
+    // Without the user there are frames only while something calls the thread.
     bool WaitForFrames(int count)
     {
+        const std::shared_ptr<UIThread> thread = UIThread::Get();
         std::unique_lock lock(mutex_);
-        int last = frames_ + count;
-        lock.unlock();
-        return Wait([&] { return frames_ >= last; });
+        const int last = frames_ + count;
+        for (int patience = 1000; frames_ < last && patience > 0; --patience) {
+            lock.unlock();
+            thread->Post([] {});
+            lock.lock();
+            changed_.wait_for(lock, std::chrono::milliseconds(10), [&] { return frames_ >= last; });
+        }
+        return frames_ >= last;
     }
     void Paint(uint32_t color)
     {

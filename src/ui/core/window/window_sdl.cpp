@@ -13,26 +13,25 @@ public:
     PRect OnFrame(PBufferWindow&) override
     {
         window_.Frame();
-        RunPendingCalls();
         return {};
     }
 
-    void OnPointer(const PointerEvent& event) override { PassOn(&UIWindowSDL::OnPointer, event); }
-    void OnWheel(const WheelEvent& event) override { PassOn(&UIWindowSDL::OnWheel, event); }
-    void OnDrag(const DragEvent& event) override { PassOn(&UIWindowSDL::OnDrag, event); }
-    void OnFocus(FocusChange change) override { PassOn(&UIWindowSDL::OnFocus, change); }
+    void OnPointer(const PointerEvent& event) override { window_.OnPointer(event); }
+    void OnWheel(const WheelEvent& event) override { window_.OnWheel(event); }
+    void OnDrag(const DragEvent& event) override { window_.OnDrag(event); }
+    void OnFocus(FocusChange change) override { window_.OnFocus(change); }
 
     // Whether anybody wants the key is known only later: then the window gives it back.
     bool OnKey(const KeyEvent& event) override
     {
-        PassOn(&UIWindowSDL::OnKey, event);
+        window_.OnKey(event);
         return true;
     }
 
     void OnResize(int width, int height) override
     {
         window_.OnResize(width, height);
-        PassOn(&UIWindowSDL::OnExposed);
+        window_.OnExposed();
     }
 
     void OnPlace(const ScreenPlace& place) override
@@ -64,19 +63,6 @@ public:
     void OnHostGone() override { window_.Detach(); }
 
 private:
-    template <typename Method, typename... Arguments>
-    void PassOn(Method method, const Arguments&... arguments)
-    {
-        (window_.*method)(arguments...);
-        RunPendingCalls();
-    }
-
-    void RunPendingCalls()
-    {
-        if (application_)
-            application_->pending_calls.RunDue();
-    }
-
     UIWindowSDL& window_;
     PApplication* application_;
 };
@@ -235,11 +221,6 @@ bool UIWindowSDL::IsMinimized() const
 }
 
 void UIWindowSDL::Restore()
-void UIWindowSDL::AwaitDialog(int process)
-{
-    Tell(&PlatformWindow::AwaitDialog, process);
-}
-
 {
     Tell(&PlatformWindow::Restore);
 }
@@ -252,6 +233,11 @@ void UIWindowSDL::SetAlwaysOnTop(bool on_top)
 void UIWindowSDL::SetOpacity(float opacity)
 {
     Tell(&PlatformWindow::SetOpacity, opacity);
+}
+
+void UIWindowSDL::AwaitDialog(int process)
+{
+    Tell(&PlatformWindow::AwaitDialog, process);
 }
 
 // Pixels

@@ -11,8 +11,7 @@ class PApplication;
 // attaches, as the plug-in does with that inside the host's, or one of its own.
 class UIWindowSDL : public UIWindowBase {
 public:
-    // The application, if there is one, must outlive the window: its pending calls are run after each event
-    // and each frame, and it is told when the program is asked to end.
+    // The application, if there is one, must outlive the window: it is told when the program is asked to end.
     UIWindowSDL(const char* name, WindowSize size, PApplication* application, Options options = {});
     ~UIWindowSDL() override; // never on the user-interface thread, and after Detach()
 
@@ -44,8 +43,8 @@ public:
     bool IsMinimized() const override;
     void Restore() override;
     void SetAlwaysOnTop(bool on_top) override;
-    void AwaitDialog(int process) override;
     void SetOpacity(float opacity) override;
+    void AwaitDialog(int process) override;
 
     int GetModifiers() const override;
     void SetClipboardText(const PString& text) override;

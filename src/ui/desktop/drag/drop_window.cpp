@@ -71,6 +71,11 @@ void DropWindow::HandleEvents()
         TakeFiles(read_uri_list(*list));
 }
 
+bool DropWindow::NeedsFrames() const
+{
+    return drag_ || XEventsQueued(connection_->display, QueuedAlready) > 0;
+}
+
 void DropWindow::HandleEvent(const XEvent& event)
 {
     if (event.type == ClientMessage && event.xclient.format == 32)

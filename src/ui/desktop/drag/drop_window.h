@@ -30,10 +30,11 @@ public:
     void Add(NativeHandle window);
     void Remove(NativeHandle window);
 
-    // The thread sleeps until this can be read, then handles what came; while a window is open it also does
-    // so in every frame.
+    // The thread sleeps until this can be read, then handles what came. During a drag it also does so in
+    // every frame, since other programs may fail to answer.
     int Descriptor() const;
     void HandleEvents();
+    bool NeedsFrames() const;
 
 private:
     using Data = std::array<long, 5>; // of a message

@@ -57,6 +57,8 @@ void FocusProxy::Follow(bool has_pointer, int64_t now_us)
         return Restore();
     if (!host_ || now_us < next_look_us_ || bypasses_in_a_row_ >= most_bypasses_in_a_row)
         return;
+    if (next_look_us_ == 0)
+        ListenAroundHost();
     next_look_us_ = now_us + time_between_looks_us;
     bypasses_in_a_row_ = Bypass() ? bypasses_in_a_row_ + 1 : 0;
 }
@@ -66,6 +68,15 @@ void FocusProxy::LookAfresh()
     no_proxy_ = None;
     bypasses_in_a_row_ = 0;
     next_look_us_ = 0;
+}
+
+void FocusProxy::ListenAroundHost()
+{
+    for (Window window = host_; window != None; window = parent_window(display_, window)) {
+        XWindowAttributes attributes;
+        if (XGetWindowAttributes(display_, window, &attributes))
+            XSelectInput(display_, window, attributes.your_event_mask | FocusChangeMask);
+    }
 }
 
 // False when no proxy of our host has the focus.

@@ -13,7 +13,8 @@ class FocusProxy {
 public:
     FocusProxy(_XDisplay* display, NativeHandle host) : display_(display), host_(host) { }
 
-    // In each frame: no event tells that the host has put the focus into its proxy again.
+    // In each frame. The host may put the focus into its proxy again at any time: an event then tells of a
+    // change around our window.
     void Follow(bool has_pointer, int64_t now_us);
 
     // After a click, at which hosts set their focus anew: what was found out about this one is forgotten.
@@ -26,6 +27,7 @@ public:
     NativeHandle Bypassed() const { return proxy_; }
 
 private:
+    void ListenAroundHost();
     bool Bypass();
 
     _XDisplay* display_;

@@ -32,10 +32,6 @@ TEST(ThreadsUIWindowSDL, OpensAWindowOfItsOwnThatTheUserOnlyAsksToClose)
         host.AskToClose(window.GetNativeHandle());
         EXPECT_TRUE(eventually([&] { return requests == 1; }));
         EXPECT_FALSE(window.IsHidden());
-
-        std::atomic<bool> has_run_there = false;
-        application.pending_calls.Add([&] { has_run_there = UIThread::IsCurrent(); });
-        EXPECT_TRUE(eventually([&] { return has_run_there.load(); }));
     }
     EXPECT_TRUE(eventually([&] { return host.Pixel(219, 109) == 0x800000; }));
 }
