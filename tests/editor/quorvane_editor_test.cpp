@@ -194,6 +194,16 @@ TEST_F(Editor, ResetsNothingThatAnotherOneHasChanged)
     EXPECT_EQ(TextSize(), 16);
 }
 
+TEST_F(Editor, KeepsThePlaceOfItsOwnWindowThroughASessionInsideAHost)
+{
+    Stored().AddRect("win", {100, 50, 900, 550});
+    Start();
+    End();
+    PRect frame;
+    ASSERT_EQ(Stored().FindRect("win", frame), 0);
+    EXPECT_EQ(frame, PRect(100, 50, 1100, 650));
+}
+
 TEST_F(Editor, OpensWhateverItsSettingsHold)
 {
     Start();
