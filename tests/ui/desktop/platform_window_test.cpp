@@ -7,6 +7,7 @@
 #include "ui/desktop/ui_thread.h"
 
 #include <SDL_events.h>
+#include <X11/Xatom.h>
 #include <X11/keysym.h>
 #include <future>
 #include <gtest/gtest.h>
@@ -118,6 +119,31 @@ TEST_F(ThreadsPlatformWindow, TellsTheLatinLetterOnEveryKeyboardAndTypesItsOwn)
     XServer::Do("key 24"); // and the French A where they have their Q
     EXPECT_TRUE(client.Saw("key 65 97 'a' 0"));
     XServer::UseLayout("us");
+}
+
+TEST_F(ThreadsPlatformWindow, HasTheDialogOfAnotherProgramBelongToTheHost)
+{
+    Display* display = host->Connection();
+    const Window root = DefaultRootWindow(display);
+    auto write = [display](Window owner, const char* property, unsigned long number) {
+        XChangeProperty(display, owner, XInternAtom(display, property, False), XA_CARDINAL, 32,
+            PropModeReplace, reinterpret_cast<const unsigned char*>(&number), 1);
+        XFlush(display);
+    };
+    constexpr int process = 4711;
+    window->AwaitDialog(process);
+    client.WaitForFrames(2);
+
+    // As a window manager would
+    const Window dialog = XCreateSimpleWindow(display, root, 0, 0, 9, 9, 0, 0, 0);
+    write(dialog, "_NET_WM_PID", process);
+    write(host->Outer(), "WM_STATE", 1);
+    write(root, "_NET_CLIENT_LIST", dialog);
+    Window owner = 0;
+    EXPECT_TRUE(eventually([&] { return XGetTransientForHint(display, dialog, &owner) != 0; }));
+    EXPECT_EQ(owner, host->Outer());
+    XDeleteProperty(display, root, XInternAtom(display, "_NET_CLIENT_LIST", False));
+    XDestroyWindow(display, dialog);
 }
 
 TEST_F(ThreadsPlatformWindow, SleepsWhileNobodyTouchesIt)
