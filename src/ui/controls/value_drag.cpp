@@ -5,6 +5,7 @@
 #include "ui/widgets/widget_helpers.h"
 
 #include <algorithm>
+#include <cmath>
 
 CursorGuard::CursorGuard(UIWindowBase* window, CursorKind cursor, CursorKind afterwards)
     : window_(window), afterwards_(afterwards)
@@ -57,7 +58,12 @@ bool is_fine_drag(const MouseEvent& press)
 
 double dragged_value(double start, const MouseEvent& press, PPoint at, DragRates rates)
 {
-    return start + static_cast<double>(press.at.y - at.y) * (is_fine_drag(press) ? rates.fine : rates.normal);
+    const bool is_fine = is_fine_drag(press);
+    const double way = static_cast<double>(press.at.y - at.y) * (is_fine ? rates.fine : rates.normal);
+    if (is_fine && rates.has_fine_fractions)
+        return start + way;
+    const double steps = std::trunc(way);
+    return steps == 0 ? start : std::floor(start + steps);
 }
 
 double between_limits(double value, double one_limit, double other_limit)

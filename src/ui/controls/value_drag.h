@@ -56,15 +56,17 @@ private:
     std::optional<CursorGuard> cursor_;
 };
 
+bool is_fine_drag(const MouseEvent& press); // Shift was held
+
 // How much a value changes for each pixel.
 struct DragRates {
     double normal;
-    double fine; // Shift was held at the press
+    double fine;
+    bool has_fine_fractions = false; // a fine drag gives any value, not only whole ones
 };
 
-bool is_fine_drag(const MouseEvent& press);
-
-// The start plus the pointer's way upwards since the press, times the rate. It is not rounded.
+// The start plus the pointer's way upwards since the press, times the rate. The way counts in whole steps,
+// cut towards zero: a click that shakes a little changes nothing, not even a start that is no whole number.
 double dragged_value(double start, const MouseEvent& press, PPoint at, DragRates rates);
 
 // Keeps a value between two limits, whichever of them is the larger.

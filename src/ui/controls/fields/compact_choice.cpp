@@ -4,7 +4,6 @@
 #include "ui/widgets/widget_helpers.h"
 
 #include <algorithm>
-#include <cmath>
 
 CompactChoice::CompactChoice() : TextField("0", WhenDisabled::looks_the_same) { }
 
@@ -85,7 +84,7 @@ void CompactChoice::DragThroughEntries(const MouseEvent& press)
     drag.Follow([&](PPoint at) {
         const double place = dragged_value(start, press, at, {entries_per_pixel, entries_per_pixel});
         if (CountEntries() > 0)
-            Choose(static_cast<int>(between_limits(std::floor(place), 0, CountEntries() - 1)));
+            Choose(static_cast<int>(between_limits(place, 0, CountEntries() - 1)));
     });
 }
 

@@ -87,8 +87,7 @@ void UIGenericValueController::Drag(const MouseEvent& press)
     const int start = value;
     const ValueDrag drag(*this, CursorKind::resize_vertical);
     drag.Follow([&](PPoint at) {
-        const int dragged =
-            Limited(std::floor(dragged_value(start, press, at, {.normal = 0.25, .fine = 0.05})));
+        const int dragged = Limited(dragged_value(start, press, at, {.normal = 0.25, .fine = 0.05}));
         if (dragged == value)
             return;
         Store(dragged);

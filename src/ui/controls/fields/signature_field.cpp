@@ -3,7 +3,6 @@
 #include "ui/widgets/widget_helpers.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -22,7 +21,7 @@ int place_of_denominator(uint8_t denominator)
 
 TimeSignature with_numerator(TimeSignature signature, double numerator)
 {
-    signature.numerator = static_cast<int8_t>(between_limits(std::floor(numerator), 1, largest_numerator));
+    signature.numerator = static_cast<int8_t>(between_limits(numerator, 1, largest_numerator));
     if (!signature.IsValid())
         signature.denominator = common_time.denominator;
     return signature;
@@ -31,8 +30,7 @@ TimeSignature with_numerator(TimeSignature signature, double numerator)
 TimeSignature with_denominator_at(TimeSignature signature, double place)
 {
     constexpr double last_place = std::size(denominators) - 1;
-    signature.denominator =
-        denominators[static_cast<size_t>(between_limits(std::floor(place), 0, last_place))];
+    signature.denominator = denominators[static_cast<size_t>(between_limits(place, 0, last_place))];
     if (!signature.IsValid())
         signature.numerator = common_time.numerator;
     return signature;

@@ -51,11 +51,11 @@ void UITempoController2::MouseDown(const MouseEvent& press)
 
 void UITempoController2::Drag(const MouseEvent& press)
 {
+    constexpr DragRates rates = {.normal = 0.25, .fine = 0.05, .has_fine_fractions = true};
     const float start = tempo;
     const ValueDrag drag(*this, CursorKind::resize_vertical);
     drag.Follow([&](PPoint at) {
-        const double exact = dragged_value(start, press, at, {.normal = 0.25, .fine = 0.05});
-        const double bpm = is_fine_drag(press) ? exact : std::floor(exact);
+        const double bpm = dragged_value(start, press, at, rates);
         if (static_cast<float>(bpm) != tempo)
             Change(bpm);
     });

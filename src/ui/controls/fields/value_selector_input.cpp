@@ -77,10 +77,11 @@ void ValueSelector::DragText(const MouseEvent& press)
     const bool is_percent = is_percent_format(format_);
     const double scale = is_percent ? 100 : 1;
     const double start = is_percent ? std::round(number_ * scale * 1000) / 1000 : number_;
+    const DragRates rates = {
+        .normal = 0.25, .fine = 0.05, .has_fine_fractions = numbers_ == Numbers::fractional};
     const ValueDrag drag(*this, CursorKind::resize_vertical);
     drag.Follow([&](PPoint at) {
-        const double exact = dragged_value(start, press, at, {.normal = 0.25, .fine = 0.05});
-        Store((is_fine_drag(press) ? exact : std::floor(exact)) / scale);
+        Store(dragged_value(start, press, at, rates) / scale);
         ReportChange();
     });
     if (!drag.WasDeleted())
@@ -96,7 +97,8 @@ void ValueSelector::DragRange(const MouseEvent& press)
     drag.Follow([&](PPoint at) {
         const double right = at.x - press.at.x, up = press.at.y - at.y;
         const bool is_across = std::fabs(right) > std::fabs(up);
-        Store(start + (is_across ? span * right / pixels_across_range : span * up / pixels_up_range));
+        Store(
+            start + CutToType(is_across ? span * right / pixels_across_range : span * up / pixels_up_range));
         if (HasOption(reports_steps))
             ReportChange();
     });

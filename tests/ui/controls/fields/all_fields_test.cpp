@@ -208,6 +208,26 @@ TEST_F(AllFields, OnceACallbackHasDeletedItOnlyTheEndOfTheDragFollows)
     }
 }
 
+TEST_F(AllFields, AClickThatShakesChangesNothing)
+{
+    for (Kind kind : all_kinds) {
+        const Field field = Make(kind);
+        for (int modifiers : {0, int{ModifierKey::shift}}) {
+            if (kind == Kind::tempo && modifiers != 0)
+                continue; // each pixel is a step of its own
+            for (float down : {-3, -1, 1, 3}) {
+                field.set(12);
+                const PPoint from = On(*field.element);
+                test.Press(from, kind == Kind::spinner ? pointer_right : pointer_left, modifiers);
+                test.Move({from.x, from.y + down});
+                test.Release();
+                EXPECT_EQ(field.get(), 12) << static_cast<int>(kind) << " down by " << down;
+                test.Advance(1'000'000); // else the next press would make it a double click
+            }
+        }
+    }
+}
+
 TEST_F(AllFields, AnEditIsDroppedWithItsWindow)
 {
     for (Kind kind : typed_kinds) {

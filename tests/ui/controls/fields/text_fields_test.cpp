@@ -150,6 +150,13 @@ TEST_F(Tempo, IsLimitedShownAndExplained)
 
 TEST_F(Tempo, TheWheelAndAPlainDragGiveWholeNumbers)
 {
+    DragUp(On(field), -3);
+    EXPECT_EQ(field.tempo, 120.5f);
+    EXPECT_EQ(TakeLog(), "()");
+    DragUp(On(field), -4);
+    EXPECT_EQ(field.tempo, 119);
+    EXPECT_EQ(TakeLog(), "(c)");
+    field.SetTempo(120.5f);
     test.Wheel(On(field), -1);
     EXPECT_EQ(field.tempo, 119);
     test.Wheel(On(field), 1);
@@ -235,8 +242,9 @@ TEST_F(Signature, ADragAlwaysGivesAValidOneAndReportsItTwice)
     } cases[] = {{{4, 8}, numerator, 20, 0, {7, 8}}, {{4, 8}, numerator, 20, shift, {5, 8}},
         {{4, 8}, numerator, 6, 0, {4, 8}}, {{4, 8}, numerator, 170, 0, {16, 8}},
         {{5, 8}, denominator, 10, 0, {5, 16}}, {{5, 8}, denominator, 10, shift, {5, 8}},
-        {{5, 8}, denominator, -30, 0, {5, 1}}, {{5, 3}, denominator, 10, 0, {5, 1}},
-        {{0, 0}, numerator, 1, 0, {1, 4}}, {{0, 0}, denominator, 20, 0, {4, 2}}};
+        {{5, 8}, denominator, -3, 0, {5, 8}}, {{5, 8}, denominator, -30, 0, {5, 1}},
+        {{5, 3}, denominator, 10, 0, {5, 1}}, {{0, 0}, numerator, 1, 0, {1, 4}},
+        {{0, 0}, denominator, 20, 0, {4, 2}}};
     for (const auto& c : cases) {
         DragUp(Show(c.from, c.half), c.up, c.modifiers);
         EXPECT_EQ(field.signature, c.to) << &c - cases;

@@ -147,7 +147,7 @@ TEST_F(Selector, TextIsDraggedUpAndDownAndReportsEachMovement)
         float start, up;
         int modifiers;
         float value;
-    } cases[] = {{0.25f, 4, 0, 0.26f}, {0.25f, 3, 0, 0.25f}, {0.25f, -1, 0, 0.24f},
+    } cases[] = {{0.25f, 4, 0, 0.26f}, {0.25f, 3, 0, 0.25f}, {0.25f, -3, 0, 0.25f}, {0.25f, -4, 0, 0.24f},
         {0.25f, 20, ModifierKey::shift, 0.26f}, {0.05f, 1, 0, 0.05f}, {0.29f, 1, 0, 0.29f},
         {0.9f, 170, 0, 1}};
     auto& selector = AddPercentage(0.01f, 0);
