@@ -105,10 +105,13 @@ void show_only_when(PageCalls& calls, UIElement& element, Condition condition)
     if (!condition)
         return;
     calls.AddArrangement(element, [&element, condition](const PhraseState& state) {
-        if (condition(state) && element.IsHiddenItself())
+        if (condition(state) != element.IsHiddenItself())
+            return;
+        if (condition(state))
             element.Show();
-        else if (!condition(state) && !element.IsHiddenItself())
+        else
             element.Hide();
+        element.RequestLayout(); // its row may get a line for it
     });
 }
 

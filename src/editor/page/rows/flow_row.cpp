@@ -60,11 +60,15 @@ bool narrow_to(Cells& cells, float width)
     return true;
 }
 
+// A hidden group that doesn't fit behind the last one is left out.
 void append_group(std::vector<Cells>& lines, const Cells& group, float width)
 {
     const float needed = group.front().gap + length_of(group, &Cell::room);
-    if (lines.empty() || length_of(lines.back(), &Cell::room) + needed > width)
+    if (lines.empty() || length_of(lines.back(), &Cell::room) + needed > width) {
+        if (std::ranges::all_of(group, [](const Cell& cell) { return cell.child->IsHiddenItself(); }))
+            return;
         lines.emplace_back();
+    }
     lines.back().insert(lines.back().end(), group.begin(), group.end());
 }
 

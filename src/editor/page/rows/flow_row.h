@@ -14,6 +14,9 @@
 // Children have their preferred size and stand in the middle of their line. Only in a group that is wider
 // than a whole line are they narrowed, as far as they allow; where that isn't enough, the group breaks too.
 //
+// What is hidden keeps its room at the end of a line, but never begins one: have it laid out when you show
+// it.
+//
 // Its height depends on its width: after a layout that changed it, LayoutChildren asks for another pass.
 class FlowRow : public UIElement {
 public:

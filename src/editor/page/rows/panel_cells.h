@@ -93,7 +93,7 @@ struct Chooser {
     Entries entries;
     const char* help = "";
     Relabel relabel = {};
-    Condition shown_when = nullptr; // it keeps its room
+    Condition shown_when = nullptr; // it keeps its room where it needs no line of its own
     bool reverse = true; // upwards leads to the later entries
 };
 

@@ -111,12 +111,23 @@ TEST_F(Panels, ChoosingMovesNothingIntoAnotherLine)
         test.Resize(width, 900);
         std::set<std::vector<float>> seen;
         for (int value : {0, 1, 3}) {
-            for (Option option :
-                {Option(&O::rhythm_lengths), Option(&O::modern_division), Option(&O::rests_order)})
+            for (Option option : {Option(&O::rhythm_lengths), Option(&O::modern_division)})
                 context->SetOption(option, value);
             seen.insert(tops());
         }
         EXPECT_EQ(seen.size(), 1u) << width;
+    }
+}
+
+TEST_F(Panels, HiddenChoosersMakeNoLineOfTheirOwn)
+{
+    test.Resize(730, 900);
+    const UIElement &dice = Find("Notes&rests"), &next_row = Find("Use rhythm from MIDI");
+    for (int order : {0, 1, 0}) {
+        context->SetOption(&O::rests_order, order);
+        test.Settle();
+        const bool is_line_between = next_row.frame.top - dice.frame.bottom > dice.frame.Height();
+        EXPECT_EQ(is_line_between, order != 0);
     }
 }
 

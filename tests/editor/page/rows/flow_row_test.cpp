@@ -87,6 +87,24 @@ TEST_F(FlowRows, ReckonWithKeptRoomAndHiddenChildrenButNotWithCollapsedOnes)
     EXPECT_EQ(PlacesAt(186), "0,0+20 24,0+30 ");
 }
 
+TEST_F(FlowRows, BeginNoLineWithWhatIsHidden)
+{
+    Block(100);
+    row->BeginGroup(FlowRow::Gap::narrow);
+    UIElement& first = Block(50);
+    row->BeginGroup(FlowRow::Gap::narrow);
+    UIElement& last = Block(60);
+    first.Hide();
+    last.Hide();
+    PlacesAt(160);
+    EXPECT_EQ(first.frame.left, 104);
+    EXPECT_EQ(below->frame.top, 20);
+    last.Show();
+    row->RequestLayout();
+    EXPECT_EQ(PlacesAt(160), "0,0+100 104,0+50 0,22+60 ");
+    EXPECT_EQ(below->frame.top, 42);
+}
+
 TEST_F(FlowRows, PushWhatFollowsAFillingGapToTheRightEdge)
 {
     Block(100);
