@@ -5,7 +5,6 @@
 #include "ui/dialogs/dialog_parts.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 
-#include <cmath>
 #include <utility>
 
 namespace {
@@ -27,38 +26,6 @@ void add_buttons(UIWindowBase& window, UIElement& panel, const DialogOptions& op
         add_dialog_button(row, "Cancel", closing_after(nullptr));
     if (options.has_ok)
         add_dialog_button(row, "OK", closing_after(options.on_ok));
-}
-
-// The middle of the target's side that the tail touches.
-PPoint anchor_on(const PRect& target, TailSide tail)
-{
-    const PPoint center = {
-        std::floor((target.left + target.right) / 2), std::floor((target.top + target.bottom) / 2)};
-    switch (tail) {
-    case TailSide::left:
-        return {target.right, center.y};
-    case TailSide::top:
-        return {center.x, target.bottom};
-    case TailSide::right:
-        return {target.left, center.y};
-    default:
-        return {center.x, target.top};
-    }
-}
-
-// Whether the panel lies inside the window when its tail touches the target.
-bool has_room(const UIBubbleLayer& panel, const PRect& target, const PRect& bounds)
-{
-    switch (panel.tail_side) {
-    case TailSide::left:
-        return target.right + panel.frame.Width() <= bounds.right;
-    case TailSide::top:
-        return target.bottom + panel.frame.Height() <= bounds.bottom;
-    case TailSide::right:
-        return target.left >= panel.frame.Width();
-    default:
-        return target.top >= panel.frame.Height();
-    }
 }
 
 // Puts a scroll group in the content's place, no larger than the room, and gives it.

@@ -75,6 +75,36 @@ PPoint corner_for_centring(const UIElement& panel, const PRect& on)
         std::floor(on.top) + centred_in(on.Height(), panel.frame.Height())};
 }
 
+PPoint anchor_on(const PRect& target, TailSide tail)
+{
+    const PPoint center = {
+        std::floor((target.left + target.right) / 2), std::floor((target.top + target.bottom) / 2)};
+    switch (tail) {
+    case TailSide::left:
+        return {target.right, center.y};
+    case TailSide::top:
+        return {center.x, target.bottom};
+    case TailSide::right:
+        return {target.left, center.y};
+    default:
+        return {center.x, target.top};
+    }
+}
+
+bool has_room(const UIBubbleLayer& panel, const PRect& target, const PRect& window_bounds)
+{
+    switch (panel.tail_side) {
+    case TailSide::left:
+        return target.right + panel.frame.Width() <= window_bounds.right;
+    case TailSide::top:
+        return target.bottom + panel.frame.Height() <= window_bounds.bottom;
+    case TailSide::right:
+        return target.left >= panel.frame.Width();
+    default:
+        return target.top >= panel.frame.Height();
+    }
+}
+
 PPoint corner_for_pointing(UIBubbleLayer& bubble, PPoint anchor, const PRect& window_bounds)
 {
     const PPoint tip = bubble.GetTailPoint();

@@ -35,6 +35,12 @@ PPoint corner_inside(const UIElement& panel, PPoint wanted, const PRect& window_
 // Where that corner goes when the panel is centred on a rectangle.
 PPoint corner_for_centring(const UIElement& panel, const PRect& on);
 
+// The middle of the target's side that a tail on this side of a bubble touches.
+PPoint anchor_on(const PRect& target, TailSide tail);
+
+// Whether a bubble lies inside the window when its tail touches the target.
+bool has_room(const UIBubbleLayer& panel, const PRect& target, const PRect& window_bounds);
+
 // Where that of a bubble goes whose tail points at the anchor. Where the bubble would leave the window it is
 // pushed back, and its tail slides the other way.
 PPoint corner_for_pointing(UIBubbleLayer& bubble, PPoint anchor, const PRect& window_bounds);

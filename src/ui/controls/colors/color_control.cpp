@@ -6,8 +6,6 @@
 #include "ui/widgets/control_frame.h"
 #include "ui/widgets/widget_helpers.h"
 
-#include <cmath>
-
 namespace {
 
 using Entry = UIColorManager::color_entry;
@@ -175,9 +173,9 @@ void UIColorControl::Store(uint32_t value)
 }
 
 LayerId UIColorControl::ShowHSBSliders(
-    HsbColor color, UIWindowBase& window, HsbSliders shown, PPoint tip, HsbCallback callback)
+    HsbColor color, UIWindowBase& window, HsbSliders shown, const PRect& swatch, HsbCallback callback)
 {
-    return show_hsb_bubble(window, color, shown, tip,
+    return show_hsb_bubble(window, color, shown, swatch,
         [weak = WeakElement(this), callback = std::move(callback)](HsbColor changed) {
             if (UIColorControl* control = weak.Get())
                 call_and_survive(*control, callback, *control, changed);
@@ -207,6 +205,5 @@ void UIColorControl::MouseDown(const MouseEvent& press)
         return;
     const uint32_t color = colors_.GetColor(id_);
     ShowHSBSliders({rgb_to_hsv(color), static_cast<uint8_t>(color >> 24)}, *Window(),
-        {.transparency = transparency_ == Transparency::offered},
-        {swatch.right, swatch.top + std::floor(swatch.Height() / 2)}, &UIColorControl::ApplyHSBColor);
+        {.transparency = transparency_ == Transparency::offered}, swatch, &UIColorControl::ApplyHSBColor);
 }

@@ -26,10 +26,10 @@ public:
     void SetColor(uint32_t id);
     uint32_t ColorId() const { return id_; }
 
-    // Opens the bubble of sliders. They do nothing once the control is gone.
+    // Opens the bubble of sliders beside the swatch. They do nothing once the control is gone.
     using HsbCallback = std::function<void(UIColorControl&, HsbColor)>;
     LayerId ShowHSBSliders(
-        HsbColor color, UIWindowBase& window, HsbSliders shown, PPoint tip, HsbCallback callback);
+        HsbColor color, UIWindowBase& window, HsbSliders shown, const PRect& swatch, HsbCallback callback);
 
     // Gives the entry this colour as its own.
     void ApplyHSBColor(HsbColor color);

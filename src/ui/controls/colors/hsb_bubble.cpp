@@ -47,16 +47,23 @@ void add_slider(UIElement& bubble, const SliderRow& row, const std::shared_ptr<E
     };
 }
 
+void put_tail(UIBubbleLayer& bubble, TailSide side)
+{
+    constexpr float beside_tail = 18, elsewhere = 6;
+    bubble.tail_side = side;
+    bubble.padding = Insets::All(elsewhere);
+    (side == TailSide::left ? bubble.padding.left : bubble.padding.right) = beside_tail;
+    bubble.LayoutAtSize();
 }
 
-LayerId show_hsb_bubble(UIWindowBase& window, HsbColor color, HsbSliders shown, PPoint tip,
+}
+
+LayerId show_hsb_bubble(UIWindowBase& window, HsbColor color, HsbSliders shown, const PRect& swatch,
     std::function<void(HsbColor)> on_change)
 {
     std::unique_ptr<UIBubbleLayer> bubble = make_dialog_panel({});
-    bubble->tail_side = TailSide::left;
     bubble->tail_margin = 12;
     bubble->spacing = 4;
-    bubble->padding = {18, 6, 6, 6};
 
     const auto edited = std::make_shared<EditedColor>(EditedColor{color, std::move(on_change)});
     for (const SliderRow& row : slider_rows) {
@@ -64,7 +71,10 @@ LayerId show_hsb_bubble(UIWindowBase& window, HsbColor color, HsbSliders shown, 
             add_slider(*bubble, row, edited);
     }
 
-    bubble->LayoutAtSize();
-    const PPoint corner = corner_for_pointing(*bubble, tip, window.GetPixelBounds());
+    const PRect bounds = window.GetPixelBounds();
+    put_tail(*bubble, TailSide::left);
+    if (!has_room(*bubble, swatch, bounds))
+        put_tail(*bubble, TailSide::right);
+    const PPoint corner = corner_for_pointing(*bubble, anchor_on(swatch, bubble->tail_side), bounds);
     return window.AddLayer(std::move(bubble), {.flags = layer_kind::panel, .at = corner});
 }

@@ -17,7 +17,7 @@ struct HsbSliders {
     bool transparency = false;
 };
 
-// Opens a bubble of sliders to the right of the point, which a press outside closes. The callback gets the
-// whole colour whenever a slider reports.
-LayerId show_hsb_bubble(UIWindowBase& window, HsbColor color, HsbSliders shown, PPoint tip,
+// Opens a bubble of sliders that points at the swatch from the right, or from the left where the window ends
+// too soon. A press outside closes it. The callback gets the whole colour whenever a slider reports.
+LayerId show_hsb_bubble(UIWindowBase& window, HsbColor color, HsbSliders shown, const PRect& swatch,
     std::function<void(HsbColor)> on_change);

@@ -1,3 +1,4 @@
+#include "tests/points.h"
 #include "tests/test_window.h"
 #include "tests/ui/widgets/random_input.h"
 #include "ui/controls/colors/color_control.h"
@@ -6,6 +7,7 @@
 #include "ui/desktop/input/keyboard.h"
 #include "ui/paint/theme/color_manager.h"
 #include "ui/widgets/choices/menu_field.h"
+#include "ui/widgets/panels/bubble_layer.h"
 
 #include <gtest/gtest.h>
 
@@ -149,6 +151,23 @@ TEST_F(ColorControl, SlidersChangeOnePartOfTheColourAndRepaintTheWindow)
 
     test.Click({790, 890});
     EXPECT_TRUE(test.Window().Layers().empty());
+}
+
+TEST_F(ColorControl, ItsBubblePointsAtTheSwatchAndLeavesItInSight)
+{
+    AddControl();
+    for (float left : {0, 400}) {
+        test.Root().padding = {left, 100, 0, 0};
+        test.Root().RequestLayout();
+        test.Settle();
+        const PRect swatch = control->ChildAt(2)->frame;
+        const auto& bubble = static_cast<UIBubbleLayer&>(OpenBubble());
+        EXPECT_FALSE(bubble.frame.Intersection(swatch).HasArea());
+        const PPoint tip = bubble.GetTailPoint();
+        EXPECT_EQ(bubble.frame.left + tip.x, left == 0 ? swatch.right : swatch.left);
+        EXPECT_EQ(bubble.frame.top + tip.y, middle_of(control->frame).y);
+        test.Click({790, 890});
+    }
 }
 
 TEST_F(ColorControl, ATransparentColourStaysAColour)
