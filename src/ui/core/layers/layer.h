@@ -120,12 +120,14 @@ public:
     virtual void PointTailAtY(float distance) = 0;
 };
 
-// The root of a pop-up layer that is a menu tells its rows, so that it can be worked without being seen.
+// The root of a pop-up layer that is a menu tells its rows. So a menu opens with its checked row in sight,
+// and can be worked without being seen.
 class MenuRows {
 public:
     struct Row {
         PString label;
         PRect frame; // in the window, also when it is scrolled out of sight
+        bool is_checked;
     };
 
     virtual ~MenuRows() = default;

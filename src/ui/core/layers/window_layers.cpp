@@ -3,6 +3,8 @@
 #include "ui/core/layers/popup_layers.h"
 #include "ui/core/window/window_parts.h"
 
+#include <algorithm>
+
 // What UIWindowBase offers for layers.
 
 LayerId UIWindowBase::AddLayer(std::unique_ptr<UIElement> root, const LayerOptions& options)
@@ -12,7 +14,17 @@ LayerId UIWindowBase::AddLayer(std::unique_ptr<UIElement> root, const LayerOptio
 
 LayerId UIWindowBase::AddPopupLayer(std::unique_ptr<UIElement> root, float x, float y)
 {
-    return parts_->layers.AddPopup(std::move(root), {x, y});
+    const LayerId popup = parts_->layers.AddPopup(std::move(root), {x, y});
+    const StackedLayer* layer = parts_->layers.Find(popup);
+    if (!layer || !popup_scrolls(*layer))
+        return popup;
+    if (const auto* menu = dynamic_cast<const MenuRows*>(layer->root)) {
+        const std::vector<MenuRows::Row> rows = menu->Rows();
+        const auto checked = std::ranges::find_if(rows, &MenuRows::Row::is_checked);
+        if (checked != rows.end())
+            ScrollIntoSight(popup, checked->frame);
+    }
+    return popup;
 }
 
 void UIWindowBase::ScrollIntoSight(LayerId popup, const PRect& rect)

@@ -85,7 +85,7 @@ std::vector<MenuRows::Row> MenuLevel::Rows() const
 {
     std::vector<Row> rows;
     for (int row = 0; row < page_.Count(); ++row)
-        rows.push_back({page_[row].label, RowFrame(row)});
+        rows.push_back({page_[row].label, RowFrame(row), page_[row].is_checked});
     return rows;
 }
 

@@ -163,7 +163,8 @@ public:
     LayerId AddLayer(std::unique_ptr<UIElement> root, const LayerOptions& options);
 
     // A topmost layer that may reach beyond the window: it is fitted into the monitor, and scrolls when it is
-    // taller. The root keeps its size. A press outside all pop-up layers closes them and is swallowed.
+    // taller, at first to the checked row of a menu. The root keeps its size. A press outside all pop-up
+    // layers closes them and is swallowed.
     LayerId AddPopupLayer(std::unique_ptr<UIElement> root, float x, float y);
     void ScrollIntoSight(LayerId popup, const PRect& rect);
     PRect GetPopupSight(LayerId popup) const; // where its root is seen

@@ -37,8 +37,10 @@ public:
     std::vector<Row> Rows() const override
     {
         std::vector<Row> rows;
-        for (const UIElement* row : column_->Children())
-            rows.push_back({static_cast<const UIMenuItem2*>(row)->Label(), row->frame});
+        for (const UIElement* child : column_->Children()) {
+            const auto& row = static_cast<const UIMenuItem2&>(*child);
+            rows.push_back({row.Label(), row.frame, row.IsChecked()});
+        }
         return rows;
     }
 

@@ -222,3 +222,12 @@ TEST_F(PopupMenu, NothingIsShownForAnEmptyMenuOrWhereNobodyMayWait)
     Open();
     EXPECT_EQ(result, "nothing");
 }
+
+TEST_F(PopupMenu, ALongOneOpensWithItsCheckedRowInSight)
+{
+    for (int row = 0; row < 200; ++row)
+        menu.AddItem(PString::Format("For %d notes", row))->checked = row == 150;
+    Open();
+    const PRect sight = test.Window().GetPopupSight(test.Window().TopPopupLayer());
+    EXPECT_EQ(Row("For 150 notes").Intersection(sight), Row("For 150 notes"));
+}

@@ -218,6 +218,16 @@ protected:
     std::string log;
 };
 
+TEST_F(DrawnMenu, ALongOneOpensWithItsCheckedRowInSight)
+{
+    for (int count = 0; count < 200; ++count)
+        menu->AddRow(PString::Format("For %d notes", count))->SetValue(count == 150);
+    const UIElement& checked = *menu->rows.at(menu->rows.size() - 50);
+    Open(opener);
+    const PRect sight = test.Window().GetPopupSight(test.Window().TopPopupLayer());
+    EXPECT_EQ(checked.frame.Intersection(sight), checked.frame);
+}
+
 TEST_F(DrawnMenu, CallsRowAndCompletionAfterClosingAndOpensAgain)
 {
     for (const char* label : {"1/8", "-"}) {
