@@ -1,5 +1,6 @@
 #include "ui/dialogs/prompts.h"
 
+#include "framework/arithmetic.h"
 #include "framework/threads/async_runner.h"
 #include "ui/desktop/input/keyboard.h"
 #include "ui/desktop/message_window.h"
@@ -21,17 +22,22 @@ bool wait_until_closed(UIWindowBase& window, LayerId layer)
     return was_answered;
 }
 
+float room_for_name()
+{
+    return PFontEngine::Instance().ScaledFontSize(10);
+}
+
 struct Typed {
     PString text;
     bool is_accepted = false;
 };
 
-std::optional<Typed> prompt(
-    UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
+std::optional<Typed> prompt(UIWindowBase& window, std::string_view title, const PString& first_text,
+    const PRect& target, float field_width)
 {
     auto column = std::make_unique<UIElement>(LayoutKind::vertical);
     column->SetSizeLimits(100, 3000, 15, 1500);
-    auto* field = column->Add<UITextControl>(static_cast<int>(PFontEngine::Instance().ScaledFontSize(10)));
+    auto* field = column->Add<UITextControl>(to_int(field_width));
     field->SetText(first_text);
     field->on_finished = [&window](
                              UITextControl& self) { window.RemoveLayer(window.FindLayerContaining(&self)); };
@@ -152,20 +158,21 @@ Answer ask(UIWindowBase& window, const Question& question)
 PString prompt_text(
     UIWindowBase& window, std::string_view title, const PString& first_text, const PRect& target)
 {
-    return prompt(window, title, first_text, target).value_or(Typed()).text;
+    return prompt(window, title, first_text, target, room_for_name()).value_or(Typed()).text;
 }
 
 std::optional<PString> prompt_answered_text(
     UIWindowBase& window, std::string_view title, const PString& first_text)
 {
-    const std::optional<Typed> typed = prompt(window, title, first_text, {});
+    const std::optional<Typed> typed = prompt(window, title, first_text, {}, room_for_name());
     return typed ? std::optional(typed->text) : std::nullopt;
 }
 
 std::optional<PString> prompt_accepted_text(
     UIWindowBase& window, std::string_view title, const PString& first_text)
 {
-    const std::optional<Typed> typed = prompt(window, title, first_text, {});
+    const float whole_width = window.GetPixelBounds().Width(); // the dialog takes off what it needs
+    const std::optional<Typed> typed = prompt(window, title, first_text, {}, whole_width);
     return typed && typed->is_accepted ? std::optional(typed->text) : std::nullopt;
 }
 

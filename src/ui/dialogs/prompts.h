@@ -19,7 +19,8 @@ PString prompt_text(
 std::optional<PString> prompt_answered_text(
     UIWindowBase& window, std::string_view title, const PString& first_text);
 
-// The same for a caller who must tell Escape from an unchanged text: nothing unless the user accepted.
+// The same for a path: the field is as wide as the window allows, and there is nothing unless the user
+// accepted.
 std::optional<PString> prompt_accepted_text(
     UIWindowBase& window, std::string_view title, const PString& first_text);
 

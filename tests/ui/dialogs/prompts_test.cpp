@@ -4,6 +4,7 @@
 #include "tests/eventually.h"
 #include "tests/fake_file_dialog.h"
 #include "tests/ui/dialogs/dialog_test_window.h"
+#include "ui/core/window/edit_box.h"
 #include "ui/desktop/input/keyboard.h"
 #include "ui/dialogs/bubbles.h"
 #include "ui/dialogs/dialog.h"
@@ -229,6 +230,7 @@ TEST_F(Prompts, WithoutADialogProgramTheFilePanelAsksForThePath)
     };
     for (const Case& each : cases) {
         ShowPanel(each.kind, folder.Path());
+        EXPECT_GT(window.GetEditBox()->Frame().Width(), window.GetPixelBounds().Width() - 40);
         test.Type(each.typed);
         for (int key : each.keys)
             EXPECT_TRUE(test.Key(key));
