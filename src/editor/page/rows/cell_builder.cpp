@@ -12,7 +12,6 @@
 #include "ui/widgets/buttons/check_box.h"
 #include "ui/widgets/panels/border.h"
 #include "ui/widgets/texts/string.h"
-#include "ui/widgets/texts/text_placing.h"
 
 #include <algorithm>
 
@@ -92,9 +91,6 @@ std::unique_ptr<UIButton> make_round_button(std::string_view label)
 {
     auto button = std::make_unique<UIButton>(label);
     button->horizontal_padding = fonts().ScaledFontSize(1.5f);
-    const auto label_height = static_cast<float>(PStyledText(label).GetHeight());
-    button->label_y_shift =
-        fonts().GetCentringOffset() - top_in_middle(fonts().GetLineHeight(), label_height);
     button->SetRoundedLook({.hover_background = UIColor::icon_hover, .keeps_on_background = true});
     button->on.background = UIColor::selection_active;
     return button;

@@ -35,6 +35,12 @@ void FittedText::DiscardLayout()
     shortened_.reset();
 }
 
+float FittedText::Height()
+{
+    const int gap_below = HasTags() ? Font().gap : 0;
+    return static_cast<float>(full_.GetSize().height - gap_below);
+}
+
 PStyledText& FittedText::Fitted(float room, PStyledText::Cut side)
 {
     if (Width() <= room || HasTags())

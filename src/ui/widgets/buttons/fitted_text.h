@@ -21,7 +21,7 @@ public:
 
     // Of the full text, in pixels.
     float Width() { return static_cast<float>(full_.GetSize().width); }
-    float Height() { return static_cast<float>(full_.GetSize().height); }
+    float Height(); // without a gap below the last line, so that labels with tags and without stand alike
 
     // What to draw in this room. A text with tags is never shortened: clip it.
     PStyledText& Fitted(float room, PStyledText::Cut side = PStyledText::Cut::end);

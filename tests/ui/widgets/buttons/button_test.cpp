@@ -245,6 +245,22 @@ TEST_F(Button, IsAsLargeAsItsContent)
     }
 }
 
+TEST_F(Button, LabelsWithAndWithoutTagsStandOnOneLine)
+{
+    for (int size_delta : {0, 2, 3, 4, 8}) {
+        PFontEngine::Instance().SetTextSize(size_delta, 1);
+        for (ButtonStyle style : {ButtonStyle::text, ButtonStyle::icon_and_text, ButtonStyle::check_box}) {
+            UIButton plain("Verse"), tagged("[*1]Verse[/*]");
+            for (UIButton* each : {&plain, &tagged}) {
+                each->style = style;
+                each->UpdatePreferredSize();
+                each->frame = {0, 0, 150, each->preferred_height};
+            }
+            EXPECT_TRUE(PixelsOf(plain) == PixelsOf(tagged)) << size_delta;
+        }
+    }
+}
+
 TEST_F(Button, ShortensItsLabelOnlyForDrawing)
 {
     UIButton& field = Add("Harmonic minor");
