@@ -95,6 +95,14 @@ unsigned long long clamp_unsigned(double value, int bits)
     return value >= static_cast<double>(largest) ? largest : static_cast<unsigned long long>(value);
 }
 
+// "0.0" also for what is only rounded to that from below.
+PString print_fraction(const PString& format, double value)
+{
+    const PString text = PString::Format(format.CStr(), value);
+    const bool is_nothing = text.View().find_first_of("123456789") == std::string_view::npos;
+    return is_nothing && std::isfinite(value) ? PString::Format(format.CStr(), 0.0) : text;
+}
+
 PString print_value(const Conversion& conversion, double value)
 {
     PString format = conversion.flags_and_width;
@@ -108,7 +116,7 @@ PString print_value(const Conversion& conversion, double value)
         return PString::Format((format + "llx").CStr(), clamp_unsigned(value, conversion.bits));
     default:
         format.AppendChar(conversion.type);
-        return PString::Format(format.CStr(), value);
+        return print_fraction(format, value);
     }
 }
 
