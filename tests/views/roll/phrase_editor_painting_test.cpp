@@ -205,6 +205,24 @@ TEST_F(RollPainting, LowRowsStillTellTheOctaveTheScaleAndTheLocks)
     }
 }
 
+TEST_F(RollPainting, SelectedNotesAreTheBrightestInLowRowsOnADarkGround)
+{
+    UIColorManager::Instance().ApplyBuiltInTheme("Dark V5");
+    ShowNotes("60@0+100v100 62@0+100v100");
+    context.SelectArea({0, 10}, 62, 62);
+    editor->SetState(context.State());
+    auto brightness = [&](int pitch) {
+        int sum = 0;
+        for (int row = 0; row < editor->Rows().Height(); row++)
+            sum += color_brightness(Pixel(50, pitch, static_cast<float>(row)));
+        return sum;
+    };
+    for (int height : {4, 5, 6}) {
+        editor->ComputeRowHeight(static_cast<float>(height));
+        EXPECT_GT(brightness(62), brightness(60)) << height;
+    }
+}
+
 TEST_F(RollPainting, ChordRowsHaveTheThemesColorUnlessTheGroundIsDark)
 {
     ShowNotes("60@0+20 64@0+20 67@0+20");

@@ -157,8 +157,9 @@ NoteColors NotePalette::GetNoteColor(const ShownPhrase& phrase, const PhraseNote
     if (is_selected)
         fill = selection_ >> 24 == 255 ? selection_ : blend_color(fill, selection_);
     auto darkened = [&](uint32_t alpha) { return blend_color(black, with_alpha(fill, alpha)); };
+    const bool is_outline_light = is_selected && outline_alpha_ != usual_outline_alpha && !has_light_ground_;
     return {.fill = fill,
-        .outline = darkened(outline_alpha_),
+        .outline = is_outline_light ? selected_label_ : darkened(outline_alpha_),
         .label = is_selected ? selected_label_ : label_,
         .sliver = has_light_ground_ ? darkened(usual_outline_alpha) : fill};
 }
