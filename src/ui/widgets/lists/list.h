@@ -17,7 +17,8 @@ struct RowDrag {
     PPoint at; // of the press
     PPoint grip; // the same, from the pressed row's top left corner
 
-    // What hangs on the pointer. It has the row's size at first; without pixels the row is drawn into it.
+    // What hangs on the pointer. It has the row's size at first; without pixels what can be seen of the row
+    // is drawn into it.
     int width = 0;
     int height = 0;
     std::vector<uint32_t> pixels;

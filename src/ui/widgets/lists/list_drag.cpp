@@ -52,10 +52,20 @@ ListItems living_rows(const PMessage& drag, UIWindowBase& window)
     return living;
 }
 
-void draw_into_drag(RowDrag& drag, UIListItem& row)
+// Only what can be seen of the row, which may be as long as any text.
+void draw_into_drag(RowDrag& drag, UIListItem& row, const PRect& in_sight)
 {
+    const PRect whole(row.frame.left, row.frame.top, row.frame.left + static_cast<float>(drag.width),
+        row.frame.top + static_cast<float>(drag.height));
+    const PRect part = whole.Intersection(in_sight);
+    drag.width = drag.height = 0;
+    if (!part.HasArea())
+        return;
+    drag.width = static_cast<int>(part.Width());
+    drag.height = static_cast<int>(part.Height());
+    drag.grip = {drag.grip.x + whole.left - part.left, drag.grip.y + whole.top - part.top};
     drag.pixels.assign(static_cast<size_t>(drag.width) * static_cast<size_t>(drag.height), 0xFFFFFFFF);
-    PBufferWindow image(drag.pixels.data(), drag.width, drag.height, {row.frame.left, row.frame.top});
+    PBufferWindow image(drag.pixels.data(), drag.width, drag.height, {part.left, part.top});
     row.Draw(image);
 }
 
@@ -82,7 +92,7 @@ bool UIList::DragRows(UIListItem& pressed, PPoint at)
     drag.width = std::max(drag.width, 0);
     drag.height = std::max(drag.height, 0);
     if (std::ssize(drag.pixels) < int64_t{drag.width} * drag.height)
-        draw_into_drag(drag, pressed);
+        draw_into_drag(drag, pressed, frame.Intersection(Window()->GetPixelBounds()));
     const PBufferWindow image(drag.pixels.data(), drag.width, drag.height);
     Window()->DragFilesOut(drag.message, {drag.pixels.empty() ? nullptr : &image, drag.grip});
     return Window() != nullptr;

@@ -408,6 +408,21 @@ TEST_F(ThreadsList, ARowThatDiesWhileItsDragIsFilledIsNoPartOfIt)
     EXPECT_EQ(dragged, ListItems{row["b"]});
 }
 
+TEST_F(ThreadsList, ADragShowsOnlyWhatCanBeSeenOfItsRow)
+{
+    Make(draggable_rows, "");
+    auto tall = std::make_unique<UIStringItem>("tall");
+    tall->AddSizeRule(10'000, size_rule::fixed_height);
+    list->AddItem(std::move(tall));
+    test.Settle();
+    test.Press({120, 20});
+    test.Move({200, 20});
+    test.Move({150, 60});
+    const PRect& picture = window.GetLayer(window.Layers().back())->root->frame;
+    EXPECT_EQ(picture, list->frame.MovedBy(30, 40));
+    test.Release();
+}
+
 TEST_F(ThreadsList, ARowMayBeHeldAmongItsSiblings)
 {
     Make(draggable_rows | insertion_mark, "p .a .b .c q r");
