@@ -171,8 +171,9 @@ std::optional<PString> prompt_answered_text(
 std::optional<PString> prompt_accepted_text(
     UIWindowBase& window, std::string_view title, const PString& first_text)
 {
-    const float whole_width = window.GetPixelBounds().Width(); // the dialog takes off what it needs
-    const std::optional<Typed> typed = prompt(window, title, first_text, {}, whole_width);
+    constexpr float beside_field = 20; // the dialog's edge, and some of the window
+    const float width = window.GetPixelBounds().Width() - 2 * beside_field;
+    const std::optional<Typed> typed = prompt(window, title, first_text, {}, width);
     return typed && typed->is_accepted ? std::optional(typed->text) : std::nullopt;
 }
 

@@ -230,7 +230,7 @@ TEST_F(Prompts, WithoutADialogProgramTheFilePanelAsksForThePath)
     };
     for (const Case& each : cases) {
         ShowPanel(each.kind, folder.Path());
-        EXPECT_GT(window.GetEditBox()->Frame().Width(), window.GetPixelBounds().Width() - 40);
+        EXPECT_GT(window.GetEditBox()->Frame().Width(), window.GetPixelBounds().Width() - 50);
         test.Type(each.typed);
         for (int key : each.keys)
             EXPECT_TRUE(test.Key(key));
