@@ -1,9 +1,12 @@
 #include "tests/ui/widgets/random_input.h"
 
+#include "tests/random_user.h"
+
 #include <gtest/gtest.h>
 
 namespace {
 
+// A longer walk: QUORVANE_SEEDS=200 ui_widgets_tests --gtest_filter='*RandomInput*'
 class RandomInput : public testing::TestWithParam<unsigned> { };
 
 // The test files of each room put their widgets on the page.
@@ -12,6 +15,6 @@ TEST_P(RandomInput, LeavesNothingStuckOnAPageOfAllWidgets)
     EXPECT_EQ(run_random_input(GetParam(), 360), "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomInput, testing::Range(1u, 7u));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomInput, testing::Range(1u, count_seeds(6) + 1));
 
 } // namespace
