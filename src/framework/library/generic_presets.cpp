@@ -60,8 +60,10 @@ void GenericPresetManager::SetPresetState(const PString& group, const PString& n
 
 int GenericPresetManager::SavePreset(const PString& group, const PString& name, const PBuffer& state)
 {
+    if (make_directories(FolderOf(group)) != 0 || state.WriteFile(PathOf(group, name)) != 0)
+        return -1;
     SetPresetState(group, name, state);
-    return make_directories(FolderOf(group)) == 0 ? state.WriteFile(PathOf(group, name)) : -1;
+    return 0;
 }
 
 void GenericPresetManager::RemovePreset(const PString& group, const PString& name)

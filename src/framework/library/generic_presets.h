@@ -31,7 +31,7 @@ public:
 
     // These take the bytes before the buffer's position, in place of a preset of that group and name.
     // SetPresetState keeps them in memory only. SavePreset gives 0, or -1 when the file could not be written:
-    // the preset is in memory all the same.
+    // the presets are then as before.
     void SetPresetState(const PString& group, const PString& name, const PBuffer& state);
     int SavePreset(const PString& group, const PString& name, const PBuffer& state);
 

@@ -60,10 +60,12 @@ TEST(GenericPresets, AGroupHasItsOwnAndThoseOfNone)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
 }
 
-TEST(GenericPresets, OneThatCannotBeWrittenStaysInMemory)
+TEST(GenericPresets, OneThatCannotBeWrittenIsNotListed)
 {
     TempFolder folder;
     GenericPresetManager manager(folder.Write("file", "") + "/presets", "pre");
+    manager.SetPresetState({}, "b", state_of("old"));
     EXPECT_EQ(manager.SavePreset({}, "a", state_of("1")), -1);
-    EXPECT_EQ(list(manager), "a=1 ");
+    EXPECT_EQ(manager.SavePreset({}, "b", state_of("new")), -1);
+    EXPECT_EQ(list(manager), "b=old ");
 }
