@@ -32,7 +32,7 @@ struct PhraseState {
     ContextOptions options; // within their ranges
     MarkovSettings markov;
 
-    std::optional<TickRange> loop_range; // never empty
+    std::optional<TickRange> loop_range; // inside the phrase, never empty
     bool loops = false;
     bool is_monophonic = true;
     bool can_undo = false;

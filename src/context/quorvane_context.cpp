@@ -110,6 +110,7 @@ QuorvaneContext::Changes QuorvaneContext::RefreshAll()
     state_.can_undo = history_.CanUndo();
     state_.can_redo = history_.CanRedo();
     state_.edit_count += changes_.is_edit;
+    UpdateLoop();
     auto state = std::make_shared<const PhraseState>(state_);
     {
         std::lock_guard guard(published_mutex_);
@@ -138,6 +139,8 @@ void QuorvaneContext::TellViews(const Changes& changes)
     if (!views_)
         return;
     views_->StateChanged();
+    if (changes.is_other_phrase)
+        views_->PhraseReplaced();
     if (changes.fit != Fit::no)
         views_->FitToPhrase(changes.fit == Fit::animated);
     for (const auto& [kind, text] : changes.notices)

@@ -66,7 +66,7 @@ public:
         QuorvaneContext& context_;
     };
 
-    // Another phrase. The history begins anew.
+    // Another phrase. The history begins anew, the cursor stands at 0, and there is no loop range.
 
     bool OnMidiFileDropped(const PString& path); // takes its first track; false: the user was told why not
     void LoadDroppedPhrase(PhraseNoteList notes, TimeSignature signature); // finds its scale and its chords
@@ -282,11 +282,13 @@ private:
     struct Changes {
         bool is_edit = false;
         bool is_audible = false;
+        bool is_other_phrase = false;
         Fit fit = Fit::no;
         std::vector<std::pair<ContextViews::Notice, PString>> notices;
     };
     Changes RefreshAll();
     void UpdateSong();
+    void UpdateLoop();
     void TellViews(const Changes& changes);
 
     mutable std::recursive_mutex mutex_; // guards all down to the next empty line
@@ -304,6 +306,7 @@ private:
     std::unique_ptr<Drag> drag_; // of the gesture that is going on
     bool is_refused_ = false;
     TArray<PhraseNoteEvent> clipboard_;
+    std::optional<TickRange> loop_range_; // as it was set; a shorter phrase has a part of it, or none
 
     const std::unique_ptr<PhrasePlayback> playback_;
     std::atomic<float> tempo_ = usual_tempo;

@@ -55,6 +55,12 @@ void UITimelineView::SetState(std::shared_ptr<const PhraseState> state)
     editor_->SetState(std::move(state)); // last: it calls the owner
 }
 
+void UITimelineView::ShowAnew()
+{
+    ruler_->ShowStart();
+    editor_->ResetVerticalView();
+}
+
 // Layout
 
 void UITimelineView::SetCorner(std::unique_ptr<UIElement> element)

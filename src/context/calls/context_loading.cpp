@@ -2,6 +2,7 @@
 
 #include "context/core/phrase_analysis.h"
 #include "context/core/phrase_harmony.h"
+#include "context/core/phrase_playback.h"
 #include "context/quorvane_context.h"
 #include "music/midi.h"
 #include "song/files/midi_file_contents.h"
@@ -47,6 +48,10 @@ void QuorvaneContext::StartWith(PhraseNoteList notes, const ChordProgression& ch
     EnterFrame();
     history_.Clear();
     PushUndoSnapshot();
+    state_.candidate_scales = std::make_shared<TArray<Scale>>();
+    loop_range_.reset();
+    playback_->ForgetCursor();
+    changes_.is_other_phrase = true;
     changes_.fit = Fit::at_once;
 }
 
@@ -101,11 +106,11 @@ void QuorvaneContext::LoadDroppedPhrase(PhraseNoteList notes, TimeSignature sign
     PitchClassWeights weights = weigh_notes(dropped);
     auto scales = std::make_shared<TArray<Scale>>(detect_phrase_scales(weights));
     state_.scale = scales->IsEmpty() ? Scale::FromName("Major") : (*scales)[0];
-    state_.candidate_scales = std::move(scales);
     SetTimeSignature(signature);
     detect_phrase_chords(detected_chords_, dropped, state_.scale, state_.signature, weights);
 
     StartWith(std::move(dropped), detected_chords_);
+    state_.candidate_scales = std::move(scales);
     PushUndoSnapshot(); // choosing the scale is a step, also when the file has chosen it
     changes_.fit = Fit::animated;
 }

@@ -91,7 +91,20 @@ void QuorvaneContext::SetLoopRange(std::optional<TickRange> range)
     Call call(*this);
     if (range)
         range = {std::max(range->start, 0), std::min(range->end, longest_song)};
-    state_.loop_range = range && range->start < range->end ? range : std::nullopt;
+    loop_range_ = range;
+}
+
+// Only what lies inside the phrase is shown and played.
+void QuorvaneContext::UpdateLoop()
+{
+    TickRange range = loop_range_.value_or(TickRange());
+    range.end = std::min(range.end, state_.notes->length);
+    if (range.start >= range.end)
+        range = {};
+    const TickRange shown = state_.loop_range.value_or(TickRange());
+    if (range.start == shown.start && range.end == shown.end)
+        return;
+    state_.loop_range = range.end > 0 ? std::optional(range) : std::nullopt;
     playback_->SetLoop(state_.loop_range, state_.loops);
 }
 

@@ -92,8 +92,9 @@ bool PhrasePlayback::StartPreview(const PhraseNoteList& notes, float tempo)
     preview_start_ = cursor_;
     TickRange range = range_.value_or(whole_song);
     auto preview = std::make_shared<RTSongRenderer>(make_phrase_song(notes, tempo, nullptr), Role::preview);
+    const int from_cursor = preview_start_ < notes.length ? preview_start_ : 0;
     preview->Start(
-        range_ ? range.start : preview_start_, range.start, range.end, loops_ ? AtEnd::loop : AtEnd::stop);
+        range_ ? range.start : from_cursor, range.start, range.end, loops_ ? AtEnd::loop : AtEnd::stop);
     manager_.AddRenderer(preview, &preview_);
     ReplacePreview(std::move(preview));
     return true;

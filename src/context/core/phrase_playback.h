@@ -27,11 +27,13 @@ public:
     void UpdateSong(const PhraseNoteList& notes, Tempos tempos);
     void SetLoop(std::optional<TickRange> range, bool loops);
 
-    // Plays the loop's range, or else from the cursor on. False when there is no instrument for it.
+    // Plays the loop's range, or else from the cursor on: from the start when that is at the end. False when
+    // there is no instrument for it.
     bool StartPreview(const PhraseNoteList& notes, float tempo);
     void StopPreview();
 
     void SetCursor(int tick) { cursor_ = tick; }
+    void ForgetCursor() { cursor_ = preview_start_ = 0; }
     void OnHostTransport(bool running);
 
     // Sounds the notes that begin in the range, all at once.

@@ -146,6 +146,14 @@ void MainPage::StateChanged()
     });
 }
 
+void MainPage::PhraseReplaced()
+{
+    window_.QueueUICall([this] {
+        ShowState();
+        phrase_view_->ShowAnew();
+    });
+}
+
 void MainPage::FitToPhrase(bool animated)
 {
     window_.QueueUICall([this, animated] { ShowPhrase(animated ? Zoom::gliding : Zoom::at_once); });

@@ -39,6 +39,7 @@ public:
     // From any thread: they only post.
 
     void StateChanged() override;
+    void PhraseReplaced() override;
     void FitToPhrase(bool animated) override;
     void ShowNotice(Notice kind, const PString& plain_text) override;
 

@@ -311,6 +311,8 @@ bool PhraseEditorElement2::ScrollRows(int pixels)
 
 void PhraseEditorElement2::ResetVerticalView()
 {
+    if (Window())
+        Window()->RemoveTimer(momentum_.timer);
     rows_.Release();
     UpdatePitchRange();
 }

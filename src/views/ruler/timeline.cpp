@@ -125,6 +125,14 @@ void UITimeline::AnimateZoomToFit()
         motion_.ZoomTo(std::floor(*zoom));
 }
 
+void UITimeline::ShowStart()
+{
+    if (axis_.IsHeld())
+        return;
+    motion_.Stop();
+    axis_.SetOffset(0);
+}
+
 void UITimeline::FollowAxis()
 {
     editor_.SetPlayCursor(axis_.Clamped(editor_cursor_));

@@ -43,6 +43,8 @@ public:
     void ZoomToFit();
     void AnimateZoomToFit();
 
+    void ShowStart(); // at the present zoom, unless the axis is held
+
     // Shows the cursor there, and scrolls when that is out of sight. It stays until the context has another
     // tick than this.
     enum class CursorIn { ruler_and_editor, ruler_only };

@@ -107,6 +107,26 @@ TEST_F(Files, AFileWithoutAPhraseChangesNothing)
     }
 }
 
+TEST_F(Files, OtherScalesGoWithThePhraseForWhichTheyWereFound)
+{
+    PBuffer project;
+    context->Serialize(project);
+    const std::function<void()> arrivals[] = {
+        [&] { context->ResetPhrase(); },
+        [&] { context->LoadPhrase(make_melody()); },
+        [&] {
+            project.SetPosition(0);
+            context->Unserialize(project);
+        },
+    };
+    for (const auto& arrive : arrivals) {
+        Drop(make_melody());
+        EXPECT_FALSE(State()->candidate_scales->IsEmpty());
+        arrive();
+        EXPECT_TRUE(State()->candidate_scales->IsEmpty());
+    }
+}
+
 TEST_F(Files, TheStateBeginsWithItsOptionsInTheirOrder)
 {
     EXPECT_EQ(StateBytes().substr(0, signature_at + 4),

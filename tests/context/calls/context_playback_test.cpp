@@ -87,6 +87,70 @@ TEST_F(Hearing, ThePreviewFollowsTheLoopUntilItIsStopped)
     EXPECT_EQ(Hear(96000), "");
 }
 
+TEST_F(Hearing, OnlyWhatLiesInsideThePhraseIsLooped)
+{
+    auto range = [&] {
+        const std::optional<TickRange> loop = State()->loop_range;
+        return loop ? std::pair(loop->start, loop->end) : std::pair(0, 0);
+    };
+    Load(2048, "60@0+128 62@512+128 64@1024+128 65@1536+128");
+    context->SetLoop(true);
+    context->SetLoopRange(TickRange{512, 1536});
+    context->SetPhraseLength(4);
+    EXPECT_EQ(range(), std::pair(512, 1024));
+    EXPECT_EQ(context->LoopRange()->end, 1024);
+    context->TogglePreview();
+    EXPECT_EQ(Hear(96000), "62@0 62@48000");
+    context->TogglePreview();
+    context->SetPhraseLength(8);
+    EXPECT_EQ(range(), std::pair(512, 1536));
+
+    context->SetLoopRange(TickRange{1024, 1536});
+    context->SetPhraseLength(4);
+    EXPECT_EQ(range(), std::pair(0, 0));
+    EXPECT_FALSE(context->LoopRange());
+    context->TogglePreview();
+    EXPECT_EQ(Hear(96000), "60@0 62@48000");
+    context->TogglePreview();
+    context->Undo();
+    EXPECT_EQ(range(), std::pair(1024, 1536));
+}
+
+TEST_F(Hearing, ACursorBehindTheEndStartsThePreviewAtTheBeginning)
+{
+    context->SetCursor(1024);
+    context->TogglePreview();
+    EXPECT_EQ(Hear(24000), "60@0");
+    context->TogglePreview();
+    context->SetPhraseLength(8);
+    EXPECT_EQ(Where(), std::pair(nothing, 1024));
+}
+
+TEST_F(Hearing, AnotherPhraseIsPlayedWholeFromItsStart)
+{
+    const std::function<void()> arrivals[] = {
+        [&] { context->LoadPhrase(make_notes(1024, "70@0+128 72@512+128")); },
+        [&] {
+            context->LoadDroppedPhrase(make_notes(1024, "70@0+128 72@512+128"), {4, 4});
+        },
+    };
+    for (const auto& arrive : arrivals) {
+        context->SetLoopRange(TickRange{512, 768});
+        context->SetCursor(512);
+        context->TogglePreview();
+        context->TogglePreview();
+        Hear(1000);
+        arrive();
+        EXPECT_FALSE(State()->loop_range);
+        EXPECT_EQ(Where(), std::pair(nothing, 0));
+        context->OnHostTransport(true);
+        context->OnHostTransport(false);
+        EXPECT_EQ(Where(), std::pair(nothing, 0)); // not where the last preview began
+        context->TogglePreview();
+        EXPECT_EQ(Hear(100000), "70@0 72@48000");
+    }
+}
+
 TEST_F(Hearing, TheHostMindsTheLoopOnlyWithRelativeSync)
 {
     context->SetLoopRange(TickRange{0, 512});

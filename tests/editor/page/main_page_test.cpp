@@ -404,6 +404,38 @@ TEST_F(MainPageTest, MoreKeepsTheScalesThatItOpenedWith)
     EXPECT_EQ(State()->scale.GetDisplayName().CStr(), label);
 }
 
+TEST_F(MainPageTest, ShowsAnotherPhraseFromItsStartWithRowsForIt)
+{
+    constexpr int64_t second_us = 1'000'000;
+    constexpr int too_long_to_fit = 2000 * ticks_per_quarter;
+    Open();
+    Drop(2048, "72@0+256 76@1024+256");
+    PhraseEditorElement2& roll = page->PhraseEditor();
+    auto scroll_rows = [&] {
+        test.Wheel(middle_of(roll.frame), 1);
+        test.Advance(second_us);
+    };
+    scroll_rows();
+    const PitchRange rows = roll.Rows().Shown();
+    context->SetPhraseLength(4);
+    test.Settle();
+    EXPECT_EQ(roll.Rows().Shown(), rows);
+
+    test.Wheel(middle_of(roll.frame), 1); // still coasting
+    Drop(1024, "36@0+256 40@512+256");
+    test.Advance(second_us);
+    for (int note : {0, 1})
+        EXPECT_TRUE(roll.frame.Contains(middle_of(roll.GetNoteRect(note)))) << note;
+
+    for (int pitch : {60, 62}) {
+        Drop(too_long_to_fit, PString::Format("%d@0+256", pitch).CStr());
+        test.Advance(second_us);
+        EXPECT_EQ(roll.Axis().Offset(), 0);
+        roll.Axis().SetOffset(roll.Axis().LastOffset());
+        EXPECT_GT(roll.Axis().Offset(), 0);
+    }
+}
+
 TEST_F(MainPageTest, ScrollsOnlyWhenItIsHigherThanItsRoom)
 {
     OpenWithMelody();
