@@ -72,9 +72,12 @@ private:
     }
     ~XServer()
     {
+        if (getpid() != owner_)
+            return; // a death test
         kill(process_, SIGTERM);
         waitpid(process_, nullptr, 0);
     }
 
+    pid_t owner_ = getpid();
     pid_t process_;
 };

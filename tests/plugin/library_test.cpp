@@ -1,10 +1,14 @@
 #include "host/plugin_host.h"
 #include "platform/folders.h"
 #include "tests/environment.h"
+#include "tests/host_window.h"
 #include "tests/song/midi_bytes.h"
 #include "tests/temp_folder.h"
+#include "tests/x_server.h"
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 namespace {
 
@@ -65,6 +69,43 @@ TEST_F(ThreadsLibrary, WorksWhenItIsCopiedAlone)
     ASSERT_TRUE(host) << error;
     EXPECT_TRUE(host->DropFile(folder_.Write("song.mid", midi_file(96, {"00 90 3C 64 60 80 3C 40"}))));
     EXPECT_NE(folder_.Read("Quorvane/DB/Chords.vzCHRD").find("Major"), std::string::npos);
+}
+
+// Its editors paint, its audio threads play and its projects are saved until the process is gone.
+TEST_F(ThreadsLibrary, LetsAHostLeaveWhileItIsAtWork)
+{
+    XServer::Start();
+    const std::string song = folder_.Write("song.mid", midi_file(96, {"00 90 3C 64 60 80 3C 40"}));
+    auto work_and_leave = [&](int work_ms) {
+        // The host has things of its own to tidy up, after those of the libraries that it has loaded.
+        std::atexit([] { std::this_thread::sleep_for(std::chrono::milliseconds(100)); });
+        for (int i = 0; i < 2; i++) {
+            PluginHost& host = *Load().release();
+            host.DropFile(song);
+            const NativeHandle window = (new HostWindow(600, 400))->Inner();
+            host.OpenEditor(window);
+            host.transport.SetLoop(0, 1);
+            host.transport.SetPlaying(true);
+            std::thread([&] {
+                while (true)
+                    host.RunBlock(64);
+            }).detach();
+            std::thread([&] {
+                while (true) {
+                    host.LoadState(host.SaveState());
+                    host.DropFile(song);
+                }
+            }).detach();
+            std::thread([&host, window] {
+                while (true)
+                    host.OpenEditor(window);
+            }).detach();
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(work_ms));
+        std::exit(0);
+    };
+    for (int round = 0; round < 8; round++)
+        EXPECT_EXIT(work_and_leave(5 * round), testing::ExitedWithCode(0), "") << round;
 }
 
 TEST_F(ThreadsLibrary, OtherLibrariesAreNoPlugIns)

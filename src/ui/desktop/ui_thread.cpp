@@ -9,6 +9,7 @@
 #include "ui/desktop/window_loop.h"
 
 #include <atomic>
+#include <chrono>
 #include <mutex>
 
 namespace {
@@ -16,6 +17,16 @@ namespace {
 constexpr const char* thread_name = "QuorvaneUI";
 
 std::mutex sdl_use; // held by the thread: a new one waits until the last one has given SDL back
+std::timed_mutex at_work; // held by the thread while it doesn't sleep
+
+// A host may end the process while an editor is open. Xlib tidies up then, and is of no use to a thread any
+// more, so the thread never wakes again.
+[[gnu::destructor]] void stay_asleep()
+{
+    constexpr std::chrono::seconds longest_wait(1);
+    if (!UIThread::IsCurrent())
+        static_cast<void>(at_work.try_lock_for(longest_wait));
+}
 
 }
 
@@ -38,6 +49,7 @@ thread_local UIThread::State* UIThread::State::own = nullptr;
 void UIThread::State::Run()
 {
     std::lock_guard lock(sdl_use);
+    std::unique_lock working(at_work);
     own = this;
     loop = WindowLoop::Start();
     has_display = loop != nullptr;
@@ -47,7 +59,10 @@ void UIThread::State::Run()
     while (has_display && !is_ending) {
         calls.Run();
         run_guarded(thread_name, [this] { loop->Run(platform::steady_us()); });
-        poller.Wait(loop->Connections(), loop->NextRun());
+        const int64_t next_run = loop->NextRun();
+        working.unlock();
+        poller.Wait(loop->Connections(), next_run);
+        working.lock();
     }
     platform::set_message_box({});
     calls.Close();
