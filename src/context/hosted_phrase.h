@@ -18,6 +18,7 @@ public:
     bool Unserialize(PBuffer& in) override { return phrase_->Unserialize(in) == 0; }
     uint32_t EditCount() const override { return phrase_->State()->edit_count; }
     bool TakeChanges() override { return changes_->Take(); }
+    void RefreshSettings() override { phrase_->RefreshSettings(); }
     bool DropFile(const PString& path) override { return phrase_->OnMidiFileDropped(path); }
     void OnHostTransport(bool running) override { phrase_->OnHostTransport(running); }
     bool SetHostTempo(float tempo) override { return changes_->SetHostTempo(tempo); }

@@ -8,6 +8,7 @@
 #include "context/core/phrase_playback.h"
 #include "framework/library/generic_presets.h"
 #include "framework/objects/setting.h"
+#include "framework/threads/application.h"
 #include "transforms/markov/markov_state.h"
 
 #include <algorithm>
@@ -80,6 +81,25 @@ QuorvaneContext::~QuorvaneContext()
     Serialize(last_state);
     Settings().RemoveData(last_state_key);
     Settings().AddData(last_state_key, fourcc("PBUF"), last_state.Size(), last_state.Data());
+}
+
+void QuorvaneContext::RefreshSettings()
+{
+    Call call(*this);
+    ReadSettings();
+    LoadRegisteredSettings(this);
+    state_.options = limit_options(stored_options_);
+}
+
+void QuorvaneContext::TellSettingChange(const OptionRow& row)
+{
+    if (row.kept != OptionRow::Kept::in_settings || !Application())
+        return;
+    auto own = std::make_unique<PMessage>();
+    std::visit([&](auto field) { make_setting(stored_options_.*field, row).Save(*own); }, row.option);
+    PMessage change;
+    change.AddMessage(Name(), std::move(own));
+    Application()->SettingChanged(change);
 }
 
 // Calls and their ending

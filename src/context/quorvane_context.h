@@ -96,6 +96,8 @@ public:
 
     // Options, and what the phrase stands in
 
+    void RefreshSettings(); // the parent's are newer: options that no project keeps are read anew
+
     // Stores the value, within its range. Some options then run their operation again.
     void SetOption(Option option, double value);
     void WithMarkov(const std::function<void(MarkovState& markov)>& change); // to change its settings
@@ -248,6 +250,7 @@ private:
     void SetNotes(PhraseNoteList notes, Heard heard = Heard::differently);
 
     void StoreOption(Option option, double value);
+    void TellSettingChange(const OptionRow& row);
     void ChangeSelection(const NoteChange& change);
     bool MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices);
     void RunRhythm(RhythmKind kind, Run run);

@@ -55,7 +55,7 @@ void refresh_metrics(UIElement& element)
 }
 
 QuorvaneEditor::QuorvaneEditor(PApplication& application, QuorvaneContext& phrase, UIWindowBase& window)
-    : application_(application), phrase_(phrase), window_(window), settings_(*this, application.settings),
+    : application_(application), phrase_(phrase), window_(window), settings_(*this, application),
       keys_([this](const action_info& action) { return RunAction(action); })
 {
     add_default_actions(keys_);

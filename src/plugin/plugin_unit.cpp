@@ -197,6 +197,10 @@ bool QuorvanePluginUnit::OpenEditor(NativeHandle parent)
 
 bool QuorvanePluginUnit::ShowEditor(NativeHandle parent)
 {
+    if (!had_editor_) { // the user may have changed settings in other plug-ins since this one was made
+        application_.RefreshSettings();
+        engine_->context->RefreshSettings();
+    }
     editor_.LoadTheme(application_.settings);
     WindowSize size = GetEditorSize();
     WindowPlace stored = editor_.Place().value_or(GetPlace());

@@ -238,6 +238,39 @@ TEST_F(ThreadsRealEditor, SharesItsSettingsWithAnotherWhileTheHostPlays)
     });
 }
 
+TEST_F(ThreadsRealEditor, StoresTheLastChangeOfEachSettingWhicheverEndsLast)
+{
+    using O = ContextOptions;
+    for (const bool first_ends_first : {true, false}) {
+        plugin.reset();
+        std::filesystem::remove_all(folder / "Quorvane/Settings");
+        Open();
+        std::optional<WholePlugin> second(std::in_place);
+        second->host->DropFile(Song()); // so it has read its settings
+        set(*plugin, &EditorValues::shows_help, 0);
+        set(*plugin, &EditorValues::overlap_mode, 0);
+        plugin->Phrase().SetOption(&O::show_note_names, 0);
+        plugin->Phrase().SetOption(&O::snap, 128);
+
+        ASSERT_TRUE(second->Open(0));
+        EXPECT_EQ(second->Phrase().State()->options.show_note_names, 0);
+        set(*second, &EditorValues::overlap_mode, 1);
+        second->Phrase().SetOption(&O::snap, 256);
+        second->host->CloseEditor();
+
+        (first_ends_first ? plugin : second).reset();
+        plugin.reset();
+        second.reset();
+        StoreSettings([](PMessage& settings) {
+            EXPECT_EQ(settings.GetInt32("enable_help"), 0);
+            EXPECT_EQ(settings.GetInt32("overlap"), 1);
+            EXPECT_EQ(settings.FindMessage("quorvane")->GetInt32("me_show_all_keyboard_notes"), 0);
+            EXPECT_EQ(settings.FindMessage("quorvane")->GetInt32("me_snap"), 256);
+            EXPECT_EQ(settings.GetInt32("noteheight2"), 32); // a first run stores all defaults
+        });
+    }
+}
+
 TEST_F(ThreadsRealEditor, OpensAndEndsWhileTheServerIsSilent)
 {
     UpdateServer server;

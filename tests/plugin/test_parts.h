@@ -39,6 +39,7 @@ public:
     }
     uint32_t EditCount() const override { return edit_count_; }
     bool TakeChanges() override { return is_changed_.exchange(false); }
+    void RefreshSettings() override { }
     bool DropFile(const PString& path) override
     {
         if (!path.View().ends_with(".mid"))

@@ -64,6 +64,7 @@ void QuorvaneContext::StoreOption(Option option, double value)
 {
     set_option(stored_options_, option, value);
     set_option(state_.options, option, value);
+    TellSettingChange(option_row(option));
 }
 
 void QuorvaneContext::SetOption(Option option, double value)

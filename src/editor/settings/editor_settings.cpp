@@ -5,6 +5,7 @@
 #include "editor/settings/stored_theme.h"
 #include "editor/support/version.h"
 #include "editor/window/window_placement.h"
+#include "framework/threads/application.h"
 #include "music/note_names.h"
 #include "song/playback/host_state.h"
 #include "ui/core/window/window.h"
@@ -244,12 +245,16 @@ void limit(const SettingRow& row, V& values)
         *number = std::clamp(*number, row.range.lowest, row.range.highest);
 }
 
+// A missing one is stored with its default.
 void load(const SettingRow& row, PMessage& stored, V& values)
 {
-    if (int32_t* number = number_of(row, values))
+    if (int32_t* number = number_of(row, values)) {
         *number = stored.GetInt32Default(stored_key(row.key), row.default_number);
-    else
+    } else {
+        if (!stored.FindCString(stored_key(row.key)))
+            store(stored, row.key, PString());
         values.*std::get<PString V::*>(row.field) = PString(stored.FindCString(stored_key(row.key)));
+    }
     limit(row, values);
 }
 
@@ -264,6 +269,14 @@ const SettingRow* find_row(const V& values, const void* address)
         return std::visit([&](auto field) { return &(values.*field) == address; }, one.field);
     });
     return row == std::end(setting_rows) ? nullptr : row;
+}
+
+// The file gets the new value when an instance ends.
+void tell_change(PApplication& application, const SettingRow& row, const V& values)
+{
+    PMessage change;
+    std::visit([&](auto field) { store(change, row.key, values.*field); }, row.field);
+    application.SettingChanged(change);
 }
 
 void complete_carried_settings(PMessage& stored)
@@ -288,7 +301,8 @@ struct EditorSettings::Shared {
     EditorValues values;
 };
 
-EditorSettings::EditorSettings(QuorvaneEditor& owner, PMessage& stored) : editor_(owner), stored_(stored)
+EditorSettings::EditorSettings(QuorvaneEditor& owner, PApplication& application)
+    : editor_(owner), application_(application), stored_(application.settings)
 {
     Shared& shared = ProcessWide<Shared>::Instance();
     std::lock_guard guard(shared.mutex);
@@ -317,8 +331,11 @@ void EditorSettings::Load(int display_width)
 
 void EditorSettings::LoadShared(Shared& shared, int display_width)
 {
-    if (std::exchange(values.chooses_font_size, 0))
+    if (std::exchange(values.chooses_font_size, 0)) {
         values.font_size_delta = first_font_size_delta(display_width);
+        tell_change(application_, *find_row(values, &values.chooses_font_size), values);
+        tell_change(application_, *find_row(values, &values.font_size_delta), values);
+    }
     values.uses_relative_sync = vst_use_relative_sync_to_host; // HostedPhrase loads it: sound needs no editor
     shared.values = values;
     for (const SettingRow& row : setting_rows) {
@@ -340,12 +357,7 @@ void EditorSettings::Store()
 {
     if (!is_loaded_)
         return;
-    Shared& shared = ProcessWide<Shared>::Instance();
-    std::lock_guard guard(shared.mutex);
-    for (const SettingRow& row : setting_rows) {
-        const V& source = row.scope == editor ? values : shared.values;
-        std::visit([&](auto field) { store(stored_, row.key, source.*field); }, row.field);
-    }
+    application_.TakeLastChanges();
     for (const char* key : stored_as_zero)
         store(stored_, key, 0);
     store(stored_, "lastver", built_version());
@@ -358,6 +370,7 @@ void EditorSettings::Changed(const void* value)
     if (!row)
         return;
     limit(*row, values);
+    tell_change(application_, *row, values);
     if (row->scope == editor) {
         if (row->apply)
             row->apply(editor_, values);

@@ -4,6 +4,7 @@
 #include "framework/string.h"
 #include "framework/threads/process_wide.h"
 
+class PApplication;
 class QuorvaneEditor;
 
 // An editor's own copy of its settings: controls are bound to these. Keys, defaults and ranges stand in the
@@ -54,7 +55,7 @@ struct EditorValues {
 //
 // Some belong to the process. The first editor loads those; the others take them as they are, since their own
 // stored settings are older than what the user may have set since. The stored settings are shared with the
-// context, so only the constructor, Load and Store touch them.
+// context, so only the constructor, Load and Store touch them. Changes go by way of the application.
 class EditorSettings {
 public:
     struct Range {
@@ -68,7 +69,7 @@ public:
     static constexpr uint32_t set_help_delay = fourcc("Pdly");
 
     // It chooses the render driver at once: that must be known before there is a window.
-    EditorSettings(QuorvaneEditor& editor, PMessage& stored);
+    EditorSettings(QuorvaneEditor& editor, PApplication& application);
     ~EditorSettings();
 
     EditorValues values;
@@ -90,6 +91,7 @@ private:
     void LoadShared(Shared& shared, int display_width);
 
     QuorvaneEditor& editor_;
+    PApplication& application_;
     PMessage& stored_;
     ProcessWide<Shared>::User sharing_;
     bool is_loaded_ = false;

@@ -214,6 +214,7 @@ void SupportPage::CheckIfDue()
         || !is_update_check_due(now, static_cast<uint32_t>(values.last_update_check), values.update_interval))
         return;
     values.last_update_check = static_cast<int32_t>(now);
+    editor_.Settings().Changed(&values.last_update_check);
     BeginCheck(Occasion::automatic);
 }
 

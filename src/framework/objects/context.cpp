@@ -20,11 +20,7 @@ Context::Context(Context* parent, std::string_view name) : name_(name), parent_(
         return;
     parent_->children_.Add(this);
     parent_->SortChildren();
-    if (const PMessage* inherited = InheritedSettings()) {
-        const PMessage* stored = inherited->FindMessage(name_);
-        own_settings_ = stored ? std::make_unique<PMessage>(*stored) : std::make_unique<PMessage>();
-        settings_ = own_settings_.get();
-    }
+    ReadSettings();
 }
 
 Context::~Context()
@@ -73,6 +69,16 @@ PMessage& Context::Settings()
         settings_ = own_settings_.get();
     }
     return *settings_;
+}
+
+void Context::ReadSettings()
+{
+    const PMessage* inherited = InheritedSettings();
+    if (!inherited)
+        return;
+    const PMessage* stored = inherited->FindMessage(name_);
+    own_settings_ = stored ? std::make_unique<PMessage>(*stored) : std::make_unique<PMessage>();
+    settings_ = own_settings_.get();
 }
 
 void Context::UseSettings(PMessage* settings)

@@ -41,6 +41,9 @@ public:
     PMessage& Settings();
     bool HasSettings() const { return settings_ != nullptr; }
 
+    // Takes them from the nearest ancestor with settings once more, when those may be newer.
+    void ReadSettings();
+
     // Keeps the settings in a message that belongs to somebody else, such as the application's.
     void UseSettings(PMessage* settings);
 

@@ -178,6 +178,13 @@ struct PMessage::Field {
         return {small ? small->data() : nullptr, length};
     }
 
+    // Nested messages only when they are one and the same.
+    static bool AreEqual(const Field* a, const Field* b)
+    {
+        return a->type == b->type && a->Message() == b->Message()
+            && std::ranges::equal(a->Bytes(), b->Bytes());
+    }
+
     void Flatten(PBuffer& target) const
     {
         const PMessage* message = Message();
@@ -279,6 +286,37 @@ void PMessage::RemovePointers()
             auto clean = std::make_unique<PMessage>(*nested);
             clean->RemovePointers();
             field.value = Field::Nested(std::move(clean));
+        }
+    }
+}
+
+PMessage::FieldsByName PMessage::GroupByName() const
+{
+    FieldsByName groups;
+    for (const Field& field : fields_)
+        groups[field.Name()].push_back(&field);
+    return groups;
+}
+
+void PMessage::TakeChanges(const PMessage& before, const PMessage& now)
+{
+    const PMessage present = *this;
+    FieldsByName present_fields = present.GroupByName();
+    FieldsByName old_fields = before.GroupByName();
+    for (const auto& [name, fields] : now.GroupByName()) {
+        const bool is_missing = present_fields[name].empty();
+        const PMessage* nested = present_fields[name].empty() ? nullptr : present_fields[name][0]->Message();
+        const PMessage* new_nested = fields[0]->Message();
+        if (nested && new_nested) {
+            const PMessage* old_nested = old_fields[name].empty() ? nullptr : old_fields[name][0]->Message();
+            auto joined = std::make_unique<PMessage>(*nested);
+            joined->TakeChanges(old_nested ? *old_nested : PMessage(), *new_nested);
+            SetMessage(name, std::move(joined));
+        } else if (is_missing || !std::ranges::equal(old_fields[name], fields, &Field::AreEqual)) {
+            if (!is_missing)
+                RemoveData(name);
+            for (const Field* field : fields)
+                fields_.push_back(*field);
         }
     }
 }

@@ -5,6 +5,7 @@
 
 #include <cstring>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -102,6 +103,10 @@ public:
     // Every pointer, in nested messages too: for all that comes from outside this process.
     void RemovePointers();
 
+    // Joining what several writers keep in one place: takes over all names whose values are others in `now`
+    // than `before`, and adds those that are missing here. Nested messages are joined in the same way.
+    void TakeChanges(const PMessage& before, const PMessage& now);
+
     // Finding the first value of this name and type, or the one with an index among them.
     // Results are 0, or -1 when there is none; the variable then keeps its value.
 
@@ -165,6 +170,8 @@ public:
 
 private:
     struct Field;
+    using FieldsByName = std::map<std::string_view, std::vector<const Field*>>;
+    FieldsByName GroupByName() const;
 
     template <typename T> void Add(std::string_view name, uint32_t type, const T& value)
     {

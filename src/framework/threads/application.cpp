@@ -9,10 +9,42 @@ namespace {
 
 constexpr uint32_t packed_settings = fourcc("Sett");
 
+// A missing file leaves the settings as they are.
+int read_settings(const PString& path, PMessage& settings)
+{
+    PBuffer file;
+    if (file.ReadFile(path) != 0)
+        return -1;
+    PBuffer unpacked;
+    bool is_packed = file.PeekUInt32() == packed_settings;
+    if (is_packed)
+        unpacked.Uncompress(file, PBuffer::Tag::still_ahead);
+    const PBuffer& content = is_packed ? unpacked : file;
+    int result = settings.Unflatten(content.Data(), content.Size());
+    settings.RemovePointers();
+    return result;
 }
 
+}
+
+struct PApplication::LastChanges {
+    static std::shared_ptr<LastChanges> Get()
+    {
+        static std::mutex getting;
+        static std::weak_ptr<LastChanges> current;
+        std::lock_guard guard(getting);
+        std::shared_ptr<LastChanges> changes = current.lock();
+        if (!changes)
+            current = changes = std::make_shared<LastChanges>();
+        return changes;
+    }
+
+    std::mutex mutex;
+    PMessage settings;
+};
+
 PApplication::PApplication()
-    : PLooper("APP"), documents_folder_(platform::documents_folder()),
+    : PLooper("APP"), last_changes_(LastChanges::Get()), documents_folder_(platform::documents_folder()),
       common_documents_folder_(platform::public_documents_folder()),
       temporary_folder_(platform::temp_folder())
 {
@@ -30,18 +62,33 @@ int PApplication::LoadSettingsFile(const PString& path)
     if (path == settings_file_)
         return 0;
     settings_file_ = path;
-    PBuffer file;
-    if (file.ReadFile(path) != 0)
-        return -1;
-
-    PBuffer unpacked;
-    bool is_packed = file.PeekUInt32() == packed_settings;
-    if (is_packed)
-        unpacked.Uncompress(file, PBuffer::Tag::still_ahead);
-    const PBuffer& content = is_packed ? unpacked : file;
-    int result = settings.Unflatten(content.Data(), content.Size());
-    settings.RemovePointers();
+    int result = read_settings(path, settings);
+    stored_settings_ = result == 0 ? settings : PMessage();
     return result;
+}
+
+void PApplication::RefreshSettings()
+{
+    PMessage stored;
+    if (read_settings(settings_file_, stored) == 0) {
+        PMessage newest = stored;
+        newest.TakeChanges(stored_settings_, settings);
+        settings = std::move(newest);
+        stored_settings_ = std::move(stored);
+    }
+    TakeLastChanges();
+}
+
+void PApplication::SettingChanged(const PMessage& change)
+{
+    std::lock_guard guard(last_changes_->mutex);
+    last_changes_->settings.TakeChanges({}, change);
+}
+
+void PApplication::TakeLastChanges(PMessage& target) const
+{
+    std::lock_guard guard(last_changes_->mutex);
+    target.TakeChanges({}, last_changes_->settings);
 }
 
 int PApplication::SaveSettingsFile(Save save)
@@ -50,13 +97,28 @@ int PApplication::SaveSettingsFile(Save save)
     if (settings_file_.IsEmpty())
         return -1;
 
-    PBuffer content;
-    settings.Flatten(content);
-    PBuffer file;
-    make_directories(settings_file_.GetDirectory());
-    if (content.Compress(file, packed_settings) == 0 && file.WriteFile(settings_file_) == 0)
+    if (StoreChanges())
         return 0;
     platform::show_message_box("File Write Error",
         PString::Format("Cannot save settings file into\n%s", settings_file_.CStr()).CStr());
     return -1;
+}
+
+bool PApplication::StoreChanges()
+{
+    static std::mutex mutex; // of all instances, from reading the file to writing it
+    std::lock_guard guard(mutex);
+    PMessage newest;
+    read_settings(settings_file_, newest);
+    newest.TakeChanges(stored_settings_, settings);
+    TakeLastChanges(newest); // also one back to what this instance has read
+
+    PBuffer content;
+    newest.Flatten(content);
+    PBuffer file;
+    make_directories(settings_file_.GetDirectory());
+    if (content.Compress(file, packed_settings) != 0 || file.WriteFile(settings_file_) != 0)
+        return false;
+    stored_settings_ = settings;
+    return true;
 }

@@ -5,6 +5,8 @@
 
 // The root of one plug-in instance: the looper "APP" with the well-known folders and the settings,
 // which one file keeps between runs. Its owner quits it, then deletes it.
+//
+// All instances share that file. Each stores what was changed in it, and leaves the rest as the file has it.
 class PApplication : public PLooper {
 public:
     // The code of the message that asks for the editor's window to be closed.
@@ -32,6 +34,17 @@ public:
     // are, a damaged one leaves them empty.
     int LoadSettingsFile(const PString& path);
 
+    // Takes over what others have changed since. What was changed here stays.
+    void RefreshSettings();
+
+    // For whoever changes a setting that several instances have, from any thread: a message with nothing but
+    // the new value, below the names of its contexts. The last change is stored, whichever instance ends
+    // last.
+    void SettingChanged(const PMessage& change);
+
+    // Brings those changes of all instances into the settings; the file gets them in any case.
+    void TakeLastChanges() { TakeLastChanges(settings); }
+
     enum class Save {
         interim, // they are saved again when the application ends
         last,
@@ -40,13 +53,19 @@ public:
     // Into the file loaded last. The user hears of a failure, and the old file stays.
     int SaveSettingsFile(Save save);
 
-    // For an instance that has changed no settings: the file may hold newer ones of another instance.
+    // For an instance that has changed no settings, and needn't store the defaults.
     void EndWithoutSaving() { is_saved_at_end_ = false; }
 
 private:
+    struct LastChanges;
+    void TakeLastChanges(PMessage& target) const;
+    bool StoreChanges();
+
+    const std::shared_ptr<LastChanges> last_changes_; // of all instances, for as long as one lives
     PString documents_folder_;
     PString common_documents_folder_;
     PString temporary_folder_;
     PString settings_file_;
+    PMessage stored_settings_; // as the file had them when it was last read or written here
     bool is_saved_at_end_ = true;
 };

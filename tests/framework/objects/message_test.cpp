@@ -137,6 +137,44 @@ TEST(Message, CopiesAreIndependentAndShareLongValues)
     EXPECT_EQ(bytes_of(message), bytes_of(settings()));
 }
 
+TEST(Message, TakesWhatAnotherWriterHasChangedOrAdded)
+{
+    auto nest = [](PMessage& outer, const PMessage& inner) {
+        outer.SetMessage("nested", std::make_unique<PMessage>(inner));
+    };
+    PMessage before, inner;
+    before.AddInt32("kept", 1);
+    before.AddInt32("changed", 1);
+    before.AddCString("row", "a");
+    inner.AddInt32("kept", 1);
+    inner.AddInt32("changed", 1);
+    nest(before, inner);
+
+    PMessage now = before;
+    now.SetInt32("changed", 2);
+    now.AddCString("row", "b");
+    now.AddInt32("new", 2);
+    inner.SetInt32("changed", 2);
+    nest(now, inner);
+
+    PMessage stored = before;
+    stored.SetInt32("kept", 3);
+    stored.SetInt32("changed", 3);
+    stored.AddInt32("other", 3);
+    inner.SetInt32("kept", 3);
+    nest(stored, inner);
+
+    stored.TakeChanges(before, now);
+    for (const auto& [name, value] : {std::pair("kept", 3), {"changed", 2}, {"new", 2}, {"other", 3}}) {
+        EXPECT_EQ(stored.GetInt32(name), value) << name;
+        EXPECT_EQ(stored.CountData(name), 1) << name;
+    }
+    EXPECT_STREQ(stored.FindCString("row", 1), "b");
+    EXPECT_EQ(stored.CountData("row"), 2);
+    EXPECT_EQ(stored.FindMessage("nested")->GetInt32("kept"), 3);
+    EXPECT_EQ(stored.FindMessage("nested")->GetInt32("changed"), 2);
+}
+
 TEST(Message, TakesNestedMessagesOver)
 {
     auto nested = std::make_unique<PMessage>(fourcc("nest"));

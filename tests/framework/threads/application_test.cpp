@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <optional>
 
 namespace {
 
@@ -119,6 +120,41 @@ TEST_F(ThreadsApplication, SavesAtItsEndUnlessToldOtherwise)
         EXPECT_EQ(StoredVolume(), c.stored);
         application.EndWithoutSaving();
     }
+}
+
+TEST_F(ThreadsApplication, StoresOnlyWhatWasChangedInIt)
+{
+    auto change = [](PApplication& application, const char* name, int value) {
+        PMessage setting;
+        setting.AddInt32(name, value);
+        application.SettingChanged(setting);
+    };
+    {
+        PApplication first;
+        first.LoadSettingsFile(path);
+        for (const char* name : {"volume", "speed", "size"})
+            first.settings.AddInt32(name, 1);
+    }
+    std::optional<PApplication> early(std::in_place), late(std::in_place);
+    early->LoadSettingsFile(path);
+    late->LoadSettingsFile(path);
+    early->settings.SetInt32("speed", 2);
+    change(*early, "volume", 2);
+    change(*late, "volume", 3);
+    change(*early, "size", 2);
+    change(*late, "size", 1); // as it was
+    late.reset();
+    EXPECT_EQ(StoredVolume(), 3);
+    early->RefreshSettings();
+    EXPECT_EQ(early->settings.GetInt32("volume"), 3);
+    EXPECT_EQ(early->settings.GetInt32("speed"), 2);
+    early.reset();
+
+    PApplication last;
+    last.LoadSettingsFile(path);
+    EXPECT_EQ(last.settings.GetInt32("volume"), 3);
+    EXPECT_EQ(last.settings.GetInt32("speed"), 2);
+    EXPECT_EQ(last.settings.GetInt32("size"), 1);
 }
 
 TEST_F(ThreadsApplication, TellsTheUserWhenItCannotSave)
