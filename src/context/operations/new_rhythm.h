@@ -7,7 +7,7 @@
 
 // Lays the notes of a phrase onto another rhythm. An event is what begins together. One with a locked note
 // keeps its place in the order and the time up to the next one; the others, the free events, take the
-// rhythm's onsets one by one. Those for which no onset is left stay where they were.
+// rhythm's onsets one by one. A rhythm that has too few is divided further.
 //
 //     NewRhythm change(notes, options, signature);
 //     if (change.IsPossible())
@@ -26,7 +26,7 @@ public:
 private:
     NoteList RunGenerator(RhythmKind kind) const;
     NoteList WithLockedEvents(const NoteList& rhythm) const;
-    void LayNotesOnto(const NoteList& rhythm, AppliedLengths lengths);
+    void LayNotesOnto(NoteList rhythm, AppliedLengths lengths);
 
     PhraseNoteList& notes_;
     const ContextOptions& options_;

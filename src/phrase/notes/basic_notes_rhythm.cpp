@@ -224,10 +224,10 @@ NoteList NoteList::ExtractRhythm() const
     return rhythm;
 }
 
-NoteList NoteList::ApplyRhythm(const NoteList& rhythm, AppliedLengths lengths) const
+NoteList NoteList::ApplyRhythm(const NoteList& rhythm, AppliedLengths lengths, int tolerance) const
 {
     NoteList result = *this;
-    TArray<Group> groups = result.GroupSimultaneousNotes(group_tolerance, 0, LockedGroups::include);
+    TArray<Group> groups = result.GroupSimultaneousNotes(tolerance, 0, LockedGroups::include);
     for (int k = 0; k < std::min(groups.Count(), rhythm.notes.Count()); k++) {
         const BasicNote& beat = rhythm.notes[k];
         for (int i : groups[k].note_indices) {

@@ -110,7 +110,9 @@ TEST_F(Rework, ARhythmsOptionsReplayItAndAClickDrawsAnew)
             rhythms.insert(starts);
             context->SetOption(&O::rhythm_lengths, static_cast<int>(AppliedLengths::kept));
             EXPECT_EQ(Starts(), starts);
-            EXPECT_EQ(Each(&PhraseNoteEvent::length) == Ints(8, 128), kind != modern);
+            Ints lengths = Each(&PhraseNoteEvent::length);
+            lengths.back() = 128; // the last note may have less room
+            EXPECT_EQ(lengths == Ints(8, 128), kind != modern);
             context->SetOption(&O::rhythm_lengths, 0);
         }
         EXPECT_GT(rhythms.size(), 1u);
@@ -218,6 +220,11 @@ TEST_F(Rework, AStrummedChordWithinTheToleranceTakesOneOnset)
     context->SetOption(&O::tolerance, 64);
     UseRhythm("50@0+256 50@768+256");
     EXPECT_EQ(Starts(), (Ints{0, 0, 0, 768, 768, 768}));
+
+    Load(1024, "48@0+200 52@25+200 55@50+200 53@512+200");
+    context->SetOption(&O::tolerance, 0); // then it is no chord
+    UseRhythm("50@0+256 50@768+256");
+    EXPECT_EQ(Starts(), (Ints{0, 768, 2048, 2816}));
 }
 
 TEST_F(Rework, TheRhythmSourceIsADroppedFile)

@@ -129,7 +129,7 @@ TEST(RhythmChanges, MoveGroupsOntoARhythm)
             {{64, 16}, {64, 64}, {128, 64}, {512, 9}}},
     };
     for (const auto& c : cases) {
-        NoteList result = make_list(1024, c.melody).ApplyRhythm(make_list(512, c.rhythm), c.lengths);
+        NoteList result = make_list(1024, c.melody).ApplyRhythm(make_list(512, c.rhythm), c.lengths, 32);
         EXPECT_EQ(to_spans(result), c.after) << c.name;
         EXPECT_EQ(result.length, 1024);
     }

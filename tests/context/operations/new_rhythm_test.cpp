@@ -1,0 +1,95 @@
+#include "context/operations/new_rhythm.h"
+
+#include "tests/context/test_context.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using enum RhythmKind;
+constexpr RhythmKind from_file = notes_and_rests; // which is no matter of NewRhythm
+
+// Legato notes from MIDI note 0 upwards. Some are locked, but none next to another.
+PhraseNoteList make_run(int notes_per_bar, int bars, bool with_locks)
+{
+    PhraseNoteList run;
+    run.length = bars * ticks_per_whole;
+    for (int i = 0; i < bars * notes_per_bar; i++) {
+        const int start = i * ticks_per_whole / notes_per_bar;
+        const int end = (i + 1) * ticks_per_whole / notes_per_bar;
+        PhraseNoteEvent& note = run.events.Add({start, end - start});
+        note.note = static_cast<int16_t>(i);
+        note.flags |= with_locks && i % 5 == 3 ? note_locked : 0;
+    }
+    return run;
+}
+
+std::vector<PhraseNoteList> make_runs()
+{
+    std::vector<PhraseNoteList> runs;
+    for (int notes_per_bar : {4, 8, 12, 16}) {
+        for (int bars : {1, 2, 4, 8}) {
+            for (bool with_locks : {false, true})
+                runs.push_back(make_run(notes_per_bar, bars, with_locks));
+        }
+    }
+    return runs;
+}
+
+// Whether the notes are still there, one behind the other, and the last ends by the phrase's end.
+bool is_run(const PhraseNoteList& notes, int count)
+{
+    int pitch = 0;
+    int end = 0;
+    for (const PhraseNoteEvent& note : notes.events) {
+        if (note.note != pitch++ || note.start < end || note.length < 1)
+            return false;
+        end = note.End();
+    }
+    return pitch == count && end <= notes.length;
+}
+
+// Two bars of sixteenths. The second of each beat comes early.
+PhraseNoteList make_file_rhythm()
+{
+    constexpr int early = 32;
+
+    PhraseNoteList rhythm = make_run(16, 2, false);
+    for (int i = 1; i < rhythm.events.Count(); i += 4) {
+        rhythm.events[i - 1].length -= early;
+        rhythm.events[i].start -= early;
+        rhythm.events[i].length += early;
+    }
+    return rhythm;
+}
+
+PhraseNoteList in_new_rhythm(PhraseNoteList notes, RhythmKind kind, uint64_t seed)
+{
+    static const ContextOptions options;
+    set_global_random_state({seed, 1});
+    NewRhythm change(notes, options, {4, 4});
+    if (kind == from_file)
+        change.TakeFrom(make_file_rhythm());
+    else
+        change.Generate(kind);
+    return notes;
+}
+
+}
+
+TEST(NewRhythm, KeepsEveryNoteInItsOrderAndInThePhrase)
+{
+    TestDataFolder libraries;
+    for (const PhraseNoteList& run : make_runs()) {
+        for (RhythmKind kind :
+            {probabilistic, subdivision, generic, euclidean, polyrhythm, modern, from_file}) {
+            const bool draws = kind != euclidean && kind != polyrhythm && kind != from_file;
+            for (uint64_t seed = 1; seed <= (draws ? 50 : 1); seed++) {
+                const PhraseNoteList notes = in_new_rhythm(run, kind, seed);
+                ASSERT_TRUE(is_run(notes, run.events.Count()) && notes.length == run.length)
+                    << "kind " << static_cast<int>(kind) << ", seed " << seed << ": " << notes_text(run)
+                    << "\nbecame " << notes_text(notes);
+            }
+        }
+    }
+}
