@@ -1,42 +1,12 @@
 // The operations that change pitches, and those that add and remove notes.
 
 #include "context/core/phrase_harmony.h"
+#include "context/operations/outer_voice.h"
 #include "context/quorvane_context.h"
 
 #include <algorithm>
 
 namespace {
-
-// The lowest or the highest of the notes that begin within each eighth; of equal ones the first.
-TArray<int> find_outer_notes(const PhraseNoteList& notes, OuterVoice voice)
-{
-    constexpr int window = ticks_per_quarter / 2;
-
-    TArray<int> found;
-    const PhraseNoteEvent* outer = nullptr;
-    for (int i = 0; i < notes.events.Count(); i++) {
-        const PhraseNoteEvent& note = notes.events[i];
-        if (!outer || note.start / window != outer->start / window)
-            found.Add(i);
-        else if (voice == OuterVoice::lowest ? note.note < outer->note : note.note > outer->note)
-            found[found.Count() - 1] = i;
-        outer = &notes.events[found[found.Count() - 1]];
-    }
-    return found;
-}
-
-// For each note whether another one sounds at some time with it.
-std::vector<bool> find_overlapped(const TArray<PhraseNoteEvent>& notes)
-{
-    std::vector<bool> overlapped(notes.Count());
-    int latest_end = 0;
-    for (int i = 0; i < notes.Count(); i++) {
-        bool reaches_next = i + 1 < notes.Count() && notes[i + 1].start < notes[i].SoundingEnd();
-        overlapped[i] = notes[i].start < latest_end || reaches_next;
-        latest_end = std::max(latest_end, notes[i].SoundingEnd());
-    }
-    return overlapped;
-}
 
 // The first size of the interval that stays in the scale, or else the major or perfect one.
 int added_pitch(int pitch, OuterVoice voice, VoiceInterval interval, const Scale& scale)
@@ -66,12 +36,7 @@ void QuorvaneContext::AddOuterVoiceNotes(OuterVoice voice, VoiceInterval interva
 
 void QuorvaneContext::RemoveOuterNotes(OuterVoice voice)
 {
-    EditNotes([&](PhraseNoteList& notes) {
-        std::vector<bool> overlapped = find_overlapped(notes.events);
-        TArray<int> removed = find_outer_notes(notes, voice);
-        removed.RemoveIf([&](int index) { return !overlapped[index] || notes.events[index].IsLocked(); });
-        notes.RemoveAtIndices(removed);
-    });
+    EditNotes([=](PhraseNoteList& notes) { notes.RemoveAtIndices(find_spare_outer_notes(notes, voice)); });
 }
 
 void QuorvaneContext::FormNewChords(Run run)

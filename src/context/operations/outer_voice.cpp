@@ -1,0 +1,93 @@
+#include "context/operations/outer_voice.h"
+
+#include "music/ticks.h"
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+namespace {
+
+// The time during which any of some notes sounds.
+class SoundingTime {
+public:
+    void Add(const std::vector<TickRange>& notes) // in order of start
+    {
+        std::vector<TickRange> all(stretches_.size() + notes.size());
+        std::ranges::merge(stretches_, notes, all.begin(), {}, &TickRange::start, &TickRange::start);
+        stretches_.clear();
+        int ticks = 0;
+        for (const TickRange& range : all) {
+            if (stretches_.empty() || range.start > stretches_.back().end)
+                stretches_.push_back({range, ticks});
+            Stretch& last = stretches_.back();
+            last.end = std::max(last.end, range.end);
+            ticks = last.ticks_before + last.end - last.start;
+        }
+    }
+
+    int TicksWithin(TickRange range) const { return TicksBefore(range.end) - TicksBefore(range.start); }
+
+private:
+    struct Stretch : TickRange {
+        int ticks_before; // of the earlier stretches together
+    };
+
+    int TicksBefore(int tick) const
+    {
+        auto next = std::ranges::upper_bound(stretches_, tick, {}, &Stretch::start);
+        if (next == stretches_.begin())
+            return 0;
+        const Stretch& stretch = *--next;
+        return stretch.ticks_before + std::min(tick, stretch.end) - stretch.start;
+    }
+
+    std::vector<Stretch> stretches_;
+};
+
+}
+
+TArray<int> find_outer_notes(const PhraseNoteList& notes, OuterVoice voice)
+{
+    constexpr int window = ticks_per_quarter / 2;
+
+    TArray<int> found;
+    const PhraseNoteEvent* outer = nullptr;
+    for (int i = 0; i < notes.events.Count(); i++) {
+        const PhraseNoteEvent& note = notes.events[i];
+        if (!outer || note.start / window != outer->start / window)
+            found.Add(i);
+        else if (voice == OuterVoice::lowest ? note.note < outer->note : note.note > outer->note)
+            found[found.Count() - 1] = i;
+        outer = &notes.events[found[found.Count() - 1]];
+    }
+    return found;
+}
+
+TArray<int> find_spare_outer_notes(const PhraseNoteList& notes, OuterVoice voice)
+{
+    std::vector<bool> is_outer(notes.events.Count());
+    for (int index : find_outer_notes(notes, voice))
+        is_outer[index] = true;
+
+    // From the inside outwards, so that it is known of all notes further in whether they stay.
+    std::map<int, std::vector<int>> pitches;
+    for (int i = 0; i < notes.events.Count(); i++)
+        pitches[voice == OuterVoice::lowest ? -notes.events[i].note : notes.events[i].note].push_back(i);
+
+    TArray<int> spare;
+    SoundingTime inner;
+    for (const auto& [pitch, indices] : pitches) {
+        std::vector<TickRange> staying;
+        for (int index : indices) {
+            const PhraseNoteEvent& note = notes.events[index];
+            const TickRange time = {note.start, note.SoundingEnd()};
+            if (is_outer[index] && !note.IsLocked() && 2 * inner.TicksWithin(time) >= time.end - time.start)
+                spare.Add(index);
+            else
+                staying.push_back(time);
+        }
+        inner.Add(staying);
+    }
+    return spare;
+}
