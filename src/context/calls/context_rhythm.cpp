@@ -4,6 +4,7 @@
 #include "context/operations/new_rhythm.h"
 #include "context/operations/notes_and_rests.h"
 #include "context/quorvane_context.h"
+#include "song/files/dropped_file_cache.h"
 #include "song/files/midi_file_contents.h"
 #include "song/song.h"
 #include "song/tracks/track.h"
@@ -14,17 +15,31 @@ namespace {
 
 using Notice = ContextViews::Notice;
 
-// Null when none of the tracks that are looked at has notes.
-const PhraseNoteList* find_first_notes(const Song& song)
+// The phrase of the first track that has notes; null when none of those that are looked at has any.
+const PhraseInstance* find_first_notes(const Song& song)
 {
     constexpr int most_tracks = 16;
 
     for (int i = 0; i < std::min(song.Tracks().Count(), most_tracks); i++) {
         const auto& phrases = song.GetTrack(i)->Instances();
         if (!phrases.empty() && !phrases[0]->def.notes.events.IsEmpty())
-            return &phrases[0]->def.notes;
+            return phrases[0].get();
     }
     return nullptr;
+}
+
+// The phrase's notes, without the whole bars before the first one.
+PhraseNoteList notes_from_first_bar(const PhraseInstance& phrase, TimeSignature signature)
+{
+    const TArray<PhraseNoteEvent>& notes = phrase.def.notes.events;
+    const int bar = time_signature_ticks_per_bar(signature);
+    const int first_bar = (phrase.position + notes[0].start) / bar * bar;
+
+    PhraseNoteList moved;
+    moved.InsertEventsFrom(notes, phrase.position - first_bar);
+    const int last_start = moved.events[moved.events.Count() - 1].start; // of a drum hit without a length
+    moved.length = snap_to_grid_up(std::max(moved.LastNoteEnd(), last_start + 1), ticks_per_quarter);
+    return moved;
 }
 
 }
@@ -76,11 +91,13 @@ void QuorvaneContext::ApplyRhythmFromMidi(Run run)
 
 void QuorvaneContext::DropRhythmSource(const PString& path)
 {
-    std::shared_ptr<Song> song = MidiFileImport(path).BuildSong();
+    std::shared_ptr<Song> song = load_dropped_midi_file(path);
+    if (!song) // a damaged file may still have notes
+        song = MidiFileImport(path).BuildSong();
     if (!song)
         ShowNotice(Notice::error, "Only MIDI files can be dropped here");
-    else if (const PhraseNoteList* notes = find_first_notes(*song))
-        SetRhythmSource(*notes, path.GetFileName());
+    else if (const PhraseInstance* phrase = find_first_notes(*song))
+        SetRhythmSource(notes_from_first_bar(*phrase, song->Root().time_signature), path.GetFileName());
     else
         ShowNotice(Notice::error, "Empty tracks found in MIDI file");
 }

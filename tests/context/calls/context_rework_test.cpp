@@ -2,6 +2,7 @@
 
 #include "tests/context/all_calls.h"
 #include "tests/context/test_context.h"
+#include "tests/song/midi_bytes.h"
 
 #include <gtest/gtest.h>
 
@@ -238,6 +239,19 @@ TEST_F(Rework, TheRhythmSourceIsADroppedFile)
     EXPECT_EQ(State()->rhythm_source_name, "Quorvane 01.mid");
     EXPECT_EQ(CountUndos(), 0);
 
+    folder.Write("hit.mid", midi_file(96, {"00 99 24 40"}));
+    context->DropRhythmSource(PString(folder / "hit.mid"));
+    EXPECT_EQ(notes_text(*State()->rhythm_source), "60@0+0v64");
+    EXPECT_EQ(State()->rhythm_source->length, 256);
+
+    // The melody begins in its third bar, behind a controller and a short drum part.
+    folder.Write("late.mid",
+        midi_file(
+            96, {"00 B0 07 40", "00 99 24 40 30 24 00", "86 60 90 3C 40 30 3C 00 83 00 3E 40 30 3E 00"}));
+    context->DropRhythmSource(PString(folder / "late.mid"));
+    EXPECT_EQ(notes_text(*State()->rhythm_source), "60@256+128v64 60@1408+128v64");
+    EXPECT_EQ(State()->rhythm_source->length, 1536);
+
     folder.Write("text.mid", "no music");
     context->DropRhythmSource(PString(folder / "text.mid"));
     EXPECT_EQ(views.Take(), "[error] Only MIDI files can be dropped here");
@@ -245,7 +259,7 @@ TEST_F(Rework, TheRhythmSourceIsADroppedFile)
     folder.Write("silent.mid", std::string(silent, sizeof silent - 1));
     context->DropRhythmSource(PString(folder / "silent.mid"));
     EXPECT_EQ(views.Take(), "[error] Empty tracks found in MIDI file");
-    EXPECT_EQ(State()->rhythm_source_name, "Quorvane 01.mid");
+    EXPECT_EQ(State()->rhythm_source_name, "late.mid");
 }
 
 // Voicing
