@@ -68,6 +68,7 @@ private:
     struct Key {
         int sounding = none; // the index of the note
         bool awaits_earlier_end = false; // that note has cut another short, whose note-off may still follow
+        int struck_twice = none; // the last note, if it began twice at once: its last note-off counts
     };
     std::vector<std::array<Key, 128>> keys_; // for each record
 
@@ -186,12 +187,14 @@ void ImportHooks::Mf_noteon(int channel, int key, int velocity)
     if (key > 127 || notes_.size() == most_notes)
         return;
     int track = TrackOf(channel);
-    auto& [sounding, awaits_earlier_end] = keys_[track][key];
+    auto& [sounding, awaits_earlier_end, struck_twice] = keys_[track][key];
     auto level = static_cast<uint8_t>(std::min(velocity, 127));
     if (sounding != none && notes_[sounding].time == Mf_tracktime) {
         notes_[sounding].velocity = std::max(notes_[sounding].velocity, level);
+        struck_twice = sounding;
         return;
     }
+    struck_twice = none;
     // An earlier track of the same record may have left a note open that starts later: it stays as it is.
     awaits_earlier_end = sounding != none && notes_[sounding].time < Mf_tracktime;
     if (awaits_earlier_end)
@@ -205,12 +208,14 @@ void ImportHooks::Mf_noteoff(int channel, int key, int)
     if (key > 127)
         return;
     int track = TrackOf(channel);
-    auto& [sounding, awaits_earlier_end] = keys_[track][key];
+    auto& [sounding, awaits_earlier_end, struck_twice] = keys_[track][key];
     // Many programs write a repeated note before the end of the one that it follows.
     if (std::exchange(awaits_earlier_end, false) && notes_[sounding].time == Mf_tracktime)
         return;
-    if (sounding != none)
-        notes_[sounding].length = std::max(LengthUntilNow(notes_[sounding]), shortest_note_);
+    if (const int ended = sounding != none ? sounding : struck_twice; ended != none) {
+        midi_import_event& note = notes_[ended];
+        note.length = std::max({note.length, LengthUntilNow(note), shortest_note_});
+    }
     sounding = none;
 }
 
