@@ -60,11 +60,17 @@ void PhraseController::ClearParameterAutomation(int index)
 int PhraseController::LengthToFill(
     PhraseInstance& instance, const controller_parameters& context, int list_length) const
 {
+    // A rhythm may be longer than its phrase, which then plays the first bars of it. What is far longer is
+    // damaged, and would only take time.
+    constexpr int longest_pattern = 16 * ticks_per_whole;
+
+    const int phrase_length = instance.GetRootLength();
     int ticks = length;
     if (length < 0)
         ticks = to_int(-1.0 * length * time_signature_ticks_per_bar(context.time_signature));
+    ticks = std::min(ticks, std::max(phrase_length, longest_pattern));
     if (ticks == 0)
-        ticks = instance.GetRootLength();
+        ticks = phrase_length;
     if (ticks == 0)
         ticks = list_length;
     return std::clamp(ticks, 0, longest_song);

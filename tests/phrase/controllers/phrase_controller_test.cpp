@@ -330,7 +330,8 @@ TEST_F(Controllers, KnowHowMuchToFill)
         {0, 0, 0, 128, 128},
         {100, 512, 256, 128, 100},
         {-2, 512, 256, 128, 1536},
-        {-(1 << 28), 0, 0, 0, longest_song},
+        {longest_song, 512, 0, 0, 16384}, // damaged
+        {-(1 << 28), 20000, 0, 0, 20000},
     };
     for (const auto& c : cases) {
         PhraseController controller;
