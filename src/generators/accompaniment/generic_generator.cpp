@@ -76,7 +76,8 @@ int rounded(float count)
 }
 
 // A share of the groups repeats the one that lies `distance` before. A draw that hits a repeat takes the
-// next group that is none, or else the last.
+// next group that is none, or else the last. It is made also when none is left: the pitches are drawn after
+// it.
 void mark_repeats(Groups& groups, int distance, float share, rnd_context& random)
 {
     const int places = groups.Count() - distance;
@@ -85,8 +86,11 @@ void mark_repeats(Groups& groups, int distance, float share, rnd_context& random
         if (groups[i].role != Role::repeat)
             unmarked.insert(unmarked.end(), i);
     }
-    for (int left = rounded(static_cast<float>(places) * share); left > 0 && !unmarked.empty(); left--) {
-        auto found = unmarked.lower_bound(distance + draw_index(places, random));
+    for (int left = std::min(rounded(static_cast<float>(places) * share), places); left > 0; left--) {
+        const int drawn = distance + draw_index(places, random);
+        if (unmarked.empty())
+            continue;
+        auto found = unmarked.lower_bound(drawn);
         if (found == unmarked.end())
             --found;
         groups[*found].role = Role::repeat;
