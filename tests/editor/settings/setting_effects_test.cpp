@@ -322,11 +322,12 @@ TEST(ScrollingSettings, ChangeTheWayAtOnceUntilTheyAreReset)
         std::function<void()> gesture;
         bool goes_further;
         const char* after_reset;
+        const char* lowest;
     } rows[] = {
-        {"Maximum speed:", "2", wheel, false, "50 pixels/frame"},
-        {"Acceleration:", "8", wheel, true, "4.00 pixels/event"},
-        {"Acceleration (auto-scroll):", "0.5", drag_to_edge, true, "0.25 pixels/frame"},
-        {"Deceleration:", "2", wheel, false, "0.50 pixels/frame"},
+        {"Maximum speed:", "2", wheel, false, "50 pixels/frame", "1 pixels/frame"},
+        {"Acceleration:", "8", wheel, true, "4.00 pixels/event", "0.25 pixels/event"},
+        {"Acceleration (auto-scroll):", "0.5", drag_to_edge, true, "0.25 pixels/frame", "0.05 pixels/frame"},
+        {"Deceleration:", "2", wheel, false, "0.50 pixels/frame", "0.05 pixels/frame"},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.caption);
@@ -334,6 +335,8 @@ TEST(ScrollingSettings, ChangeTheWayAtOnceUntilTheyAreReset)
         rig.Enter(row.caption, row.value);
         const float changed = scroll(row.gesture);
         EXPECT_TRUE(row.goes_further ? changed > usual : changed < usual) << usual << " > " << changed;
+        rig.Enter(row.caption, "0");
+        EXPECT_EQ(rig.LabelOf(row.caption), row.lowest) << "something must still move";
 
         rig.Choose("Reset scrolling settings:", "Reset");
         EXPECT_EQ(rig.LabelOf(row.caption), row.after_reset);

@@ -25,12 +25,12 @@ constexpr float maximum = 100;
 constexpr ScrollingRow scrolling_rows[] = {
     {"Maximum speed:", scroll_max_speed, 50, 1, 1, "%.0f", "pixels/frame",
         "Scrolling maximum speed in pixels/frame"},
-    {"Acceleration:", scroll_wheel_step, 4, 0, 0.25f, "%.2f", "pixels/event",
+    {"Acceleration:", scroll_wheel_step, 4, 0.25f, 0.25f, "%.2f", "pixels/event",
         "Acceleration when using the mousewheel or trackpad in pixels/event"},
-    {"Acceleration (auto-scroll):", scroll_auto_acceleration, 0.25f, 0, 0.05f, "%.2f", "pixels/frame",
+    {"Acceleration (auto-scroll):", scroll_auto_acceleration, 0.25f, 0.05f, 0.05f, "%.2f", "pixels/frame",
         "Acceleration when using auto-scroll (when holding the arrow in a scrollbar or at the top/bottom of "
         "lists) in pixels/frame"},
-    {"Deceleration:", scroll_deceleration, 0.5f, 0, 0.05f, "%.2f", "pixels/frame",
+    {"Deceleration:", scroll_deceleration, 0.5f, 0.05f, 0.05f, "%.2f", "pixels/frame",
         "Deceleration in pixels/frame\nScrolling will slow down and stop sooner for bigger values."},
 };
 

@@ -58,7 +58,7 @@ float CompactChoice::MeasureWidth()
 
 void CompactChoice::MouseWheel(const WheelEvent& wheel)
 {
-    if (!GetTextRect().Contains(wheel.at))
+    if (!wheel.goes_on && !GetTextRect().Contains(wheel.at))
         return UIElement::MouseWheel(wheel);
     const bool goes_back = (reverse ? -wheel.delta : wheel.delta) > 0;
     const int entry = CurrentEntry().value_or(0) + (goes_back ? -1 : 1);

@@ -66,7 +66,7 @@ float UIGenericValueController::MeasureWidth()
 
 void UIGenericValueController::MouseWheel(const WheelEvent& wheel)
 {
-    if (!GetTextRect().Contains(wheel.at))
+    if (!wheel.goes_on && !GetTextRect().Contains(wheel.at))
         return UIElement::MouseWheel(wheel);
     const double size = std::fabs(step);
     SetValue(Limited(wheel.delta < 0 ? value - size : value + size));

@@ -93,14 +93,16 @@ void UISignatureController::OnDetachedFromWindow()
 
 void UISignatureController::MouseWheel(const WheelEvent& wheel)
 {
-    const bool is_on_numerator = GetNumeratorRect().Contains(wheel.at);
-    if (!is_on_numerator && !GetDenominatorRect().Contains(wheel.at))
-        return UIElement::MouseWheel(wheel);
+    if (!wheel.goes_on) {
+        is_numerator_wheeled_ = GetNumeratorRect().Contains(wheel.at);
+        if (!is_numerator_wheeled_ && !GetDenominatorRect().Contains(wheel.at))
+            return UIElement::MouseWheel(wheel);
+    }
     if (!signature.IsValid())
         return SetSignature(common_time, Report::yes);
 
     const int step = wheel.delta < 0 ? -1 : 1;
-    const TimeSignature next = is_on_numerator
+    const TimeSignature next = is_numerator_wheeled_
         ? with_numerator(signature, signature.numerator + step)
         : with_denominator_at(signature, place_of_denominator(signature.denominator) + step);
     if (next != signature)

@@ -35,4 +35,5 @@ private:
     void ReportDragStep(TimeSignature dragged);
 
     FieldText denominator_text_; // the field's own text is the numerator
+    bool is_numerator_wheeled_ = false; // by the turn that goes on
 };

@@ -32,7 +32,7 @@ void UITempoController2::Report()
 
 void UITempoController2::MouseWheel(const WheelEvent& wheel)
 {
-    if (!frame.Contains(wheel.at))
+    if (!wheel.goes_on && !frame.Contains(wheel.at))
         return UIElement::MouseWheel(wheel);
     Change(std::floor(tempo) + (wheel.delta < 0 ? -1.0 : 1.0));
 }

@@ -149,7 +149,7 @@ void ValueSelector::FlashArrow(Arrow arrow)
 
 void ValueSelector::MouseWheel(const WheelEvent& wheel)
 {
-    if (!(IsTextMode() ? frame : ContentBox()).Contains(wheel.at))
+    if (!wheel.goes_on && !(IsTextMode() ? frame : ContentBox()).Contains(wheel.at))
         return UIElement::MouseWheel(wheel);
     const Arrow arrow = wheel.delta < 0 ? Arrow::lower : Arrow::upper;
     if (IsTextMode()) {

@@ -103,7 +103,7 @@ float SliderTrack::WheelStart() const
 void SliderTrack::MouseWheel(const WheelEvent& wheel)
 {
     constexpr float notch = 1.0f / 300, fine_notch = 1.0f / 4000; // of the track
-    if (!TrackRect().Contains(wheel.at))
+    if (!wheel.goes_on && !TrackRect().Contains(wheel.at))
         return UIElement::MouseWheel(wheel);
 
     const float step = wheel.delta * (wheel.modifiers & ModifierKey::shift ? fine_notch : notch);

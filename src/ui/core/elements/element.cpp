@@ -149,8 +149,11 @@ void UIElement::Invalidate(const PRect& rect) const
 
 void UIElement::MouseWheel(const WheelEvent& wheel)
 {
-    if (HasFlag(element_flag::passes_wheel) && parent_)
-        parent_->MouseWheel(wheel);
+    UIElement* heir = HasFlag(element_flag::passes_wheel) ? parent_ : nullptr;
+    if (host_)
+        host_->WheelPassedTo(heir);
+    if (heir)
+        heir->MouseWheel(wheel);
 }
 
 void UIElement::Drop(PPoint, PMessage* message)

@@ -39,6 +39,10 @@ public:
     virtual void ElementWantsLayout(UIElement& element, const LayoutRequest& request) = 0;
     virtual bool IsLayoutPending() const = 0;
 
+    // The element that has just got a notch of the wheel leaves it, with the rest of that turn, to its
+    // parent, or to nobody.
+    virtual void WheelPassedTo(UIElement* parent) = 0;
+
     // For new children that have no padding of their own.
     virtual Insets DefaultPadding() const = 0;
 

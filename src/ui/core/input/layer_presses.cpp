@@ -122,17 +122,17 @@ bool popups_take_press(WindowParts& parts, PPoint at)
     return true;
 }
 
-bool popups_take_wheel(WindowParts& parts, const WheelEvent& wheel)
+LayerId scrolling_popup_at(const WindowParts& parts, PPoint at)
 {
-    const StackedLayer* popup = popup_at(parts, wheel.at);
-    if (!popup)
-        return popups_take_press(parts, wheel.at);
-    if (!popup_scrolls(*popup))
-        return false;
-    constexpr float notch = 60;
-    scroll_popup(parts, popup->id, -wheel.delta * notch);
-    parts.hover.Deliver(wheel.at, nullptr); // another row lies under the pointer now
-    return true;
+    const StackedLayer* popup = popup_at(parts, at);
+    return popup && popup_scrolls(*popup) ? popup->id : LayerId::none;
+}
+
+void wheel_popup(WindowParts& parts, LayerId popup, const WheelEvent& notch)
+{
+    constexpr float pixels_per_notch = 60;
+    scroll_popup(parts, popup, -notch.delta * pixels_per_notch);
+    parts.hover.Deliver(notch.at, nullptr); // another row lies under the pointer now
 }
 
 UIElement* press_through_layers(WindowParts& parts, PPoint at, LayerDrags drags)

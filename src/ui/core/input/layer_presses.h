@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/core/layers/layer.h"
 #include "ui/desktop/input/input_events.h"
 
 class UIElement;
@@ -9,7 +10,10 @@ struct WindowParts;
 
 // Outside all pop-up layers it closes them, on an arrow it scrolls. True when that was all.
 bool popups_take_press(WindowParts& parts, PPoint at);
-bool popups_take_wheel(WindowParts& parts, const WheelEvent& wheel);
+
+// The pop-up layer at the point, if it is taller than the monitor and so takes the wheel.
+LayerId scrolling_popup_at(const WindowParts& parts, PPoint at);
+void wheel_popup(WindowParts& parts, LayerId popup, const WheelEvent& notch);
 
 enum class LayerDrags { allowed, never };
 

@@ -54,11 +54,6 @@ void PointerButtons::NoteRelease(const PointerEvent& event)
     parts_.looper.Wake();
 }
 
-void PointerButtons::NoteWheel(const WheelEvent& event)
-{
-    parts_.input_worker.Post([this, event] { DeliverWheel(event); });
-}
-
 void PointerButtons::PostClick(PPoint at)
 {
     const auto stroke = std::make_shared<Stroke>(Stroke{{PointerAction::press, at, pointer_left, 1}, at});
@@ -193,26 +188,6 @@ void PointerButtons::DeliverRelease(const StrokePointer& stroke, PPoint at)
         stroke->owed_release = at;
     else if (stroke)
         GiveRelease(*stroke, at);
-}
-
-void PointerButtons::DeliverWheel(const WheelEvent& event)
-{
-    if (!parts_.life.IsOpen())
-        return;
-    parts_.help.Hide();
-    if (popups_take_wheel(parts_, event))
-        return;
-    if (parts_.editing.Holds(event.at) && !parts_.layers.TopPopup())
-        return parts_.editing.WithBox([&](EditBox& box) { box.Wheel(event.delta, event.modifiers); });
-
-    UIElement* element = press_through_layers(parts_, event.at, LayerDrags::never);
-    if (!element)
-        return;
-    const WindowWaits::Handler handler(parts_.waits, element);
-    if (const auto on_wheel = element->on_wheel)
-        on_wheel(*element, event);
-    else
-        element->MouseWheel(event);
 }
 
 MouseEvent PointerButtons::EventForElements(const PointerEvent& press)

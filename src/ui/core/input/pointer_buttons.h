@@ -9,8 +9,8 @@ struct WindowParts;
 // Two places are those of one click when they are no more than 5 pixels apart on either axis.
 bool is_beyond_click_range(PPoint a, PPoint b);
 
-// Presses, releases and wheel turns, on their way from the user-interface thread through the input worker to
-// the elements. An element that got a press gets exactly one release, after its press handler has returned.
+// Presses and releases, on their way from the user-interface thread through the input worker to the elements.
+// An element that got a press gets exactly one release, after its press handler has returned.
 class PointerButtons {
 public:
     explicit PointerButtons(WindowParts& parts) : parts_(parts) { }
@@ -20,7 +20,6 @@ public:
     void NotePlace(PPoint at);
     void NotePress(const PointerEvent& event);
     void NoteRelease(const PointerEvent& event);
-    void NoteWheel(const WheelEvent& event);
     void PostClick(PPoint at);
     PointerState LiveState() const;
 
@@ -56,7 +55,6 @@ private:
     void DeliverPress(const StrokePointer& stroke);
     void RoutePress(const StrokePointer& stroke);
     void DeliverRelease(const StrokePointer& stroke, PPoint at);
-    void DeliverWheel(const WheelEvent& event);
     MouseEvent EventForElements(const PointerEvent& press);
     bool EndsEditAndItsLayer();
     void PressEditBox(const MouseEvent& event);

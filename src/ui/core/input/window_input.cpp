@@ -40,7 +40,7 @@ void UIWindowBase::OnPointer(const PointerEvent& event)
 
 void UIWindowBase::OnWheel(const WheelEvent& event)
 {
-    parts_->buttons.NoteWheel(event);
+    parts_->wheel.Note(event);
 }
 
 void UIWindowBase::OnKey(const KeyEvent& event)
@@ -97,6 +97,11 @@ void UIWindowBase::RemoveWatcher(Watch watch, UIElement& element)
 void UIWindowBase::PostMouseDown(float x, float y)
 {
     parts_->buttons.PostClick({x, y});
+}
+
+WheelTurn UIWindowBase::GetWheelTurn() const
+{
+    return parts_->wheel.Turn();
 }
 
 void UIWindowBase::SetCursor(CursorKind cursor)

@@ -17,6 +17,10 @@ struct WindowParts;
 // Names a timer of a window, also when it is gone already. Never used twice.
 enum class TimerId : int64_t { none = 0 };
 
+// A turn of the wheel: the notches that follow each other within half a second while the pointer rests. What
+// takes the first one gets them all. Never used twice.
+enum class WheelTurn : int64_t { none = 0 };
+
 // What an element is told of wherever in the window it happens: TrackMouseMove(), -Down() and -Up().
 enum class Watch { moves, presses, releases };
 
@@ -206,6 +210,9 @@ public:
     // Until the element leaves the window, at the latest.
     void AddWatcher(Watch watch, UIElement& element);
     void RemoveWatcher(Watch watch, UIElement& element);
+
+    // That of the notch which a handler is just getting; none anywhere else.
+    WheelTurn GetWheelTurn() const;
 
     // A click of the left button that the user didn't make.
     void PostMouseDown(float x, float y);

@@ -14,6 +14,7 @@ bool WindowParts::HoldsViewLock() const
 void WindowParts::ForgetElement(UIElement& element)
 {
     buttons.Forget(element);
+    wheel.Forget(element);
     hover.Forget(element);
     help.Forget(element);
     editing.Forget(element);

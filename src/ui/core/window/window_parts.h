@@ -7,6 +7,7 @@
 #include "ui/core/input/keyboard_input.h"
 #include "ui/core/input/pointer_buttons.h"
 #include "ui/core/input/pointer_hover.h"
+#include "ui/core/input/pointer_wheel.h"
 #include "ui/core/input/popup_help.h"
 #include "ui/core/layers/layer_animations.h"
 #include "ui/core/layers/layer_stack.h"
@@ -37,6 +38,7 @@ struct WindowParts final : ElementHost {
     void ResumeUpdates() override;
     void ElementWantsLayout(UIElement& element, const LayoutRequest& request) override;
     bool IsLayoutPending() const override;
+    void WheelPassedTo(UIElement* parent) override { wheel.PassTo(parent); }
     Insets DefaultPadding() const override { return window.default_padding; }
     void PostFromElement(const PMessage& message) override { queue.PostMessage(message); }
 
@@ -59,6 +61,7 @@ struct WindowParts final : ElementHost {
     LayerAnimations animations{*this};
 
     PointerButtons buttons{*this};
+    PointerWheel wheel{*this};
     PointerHover hover{*this};
     Drags drags{*this};
     KeyboardInput keyboard{*this};

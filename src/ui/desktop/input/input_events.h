@@ -50,11 +50,14 @@ struct PointerEvent {
     int modifiers = 0; // of a press
 };
 
-// A turn of the mouse wheel.
+// A notch of the mouse wheel, or as much as it turned at once.
 struct WheelEvent {
     PPoint at;
     float delta = 0; // notches, positive away from the user
     int modifiers = 0;
+
+    // For an element: it has taken the notch before this one too. What that meant counts, not the place.
+    bool goes_on = false;
 };
 
 // A press or release as X tells it.

@@ -19,6 +19,7 @@ struct RecordingHost final : ElementHost {
     void ResumeUpdates() override { --suspensions; }
     void ElementWantsLayout(UIElement&, const LayoutRequest&) override { ++layout_requests; }
     bool IsLayoutPending() const override { return layout_requests > 0; }
+    void WheelPassedTo(UIElement*) override { }
     Insets DefaultPadding() const override { return default_padding; }
     void PostFromElement(const PMessage& message) override { posted.push_back(message); }
 

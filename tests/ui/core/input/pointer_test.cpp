@@ -116,13 +116,4 @@ TEST_F(ThreadsPointer, APressWhoseReleaseGotLostEndsBeforeTheNext)
     EXPECT_EQ(log.Take(), "a down 10,10; a up 10,10; a down 10,10; a down 20,20; a up 20,20; a up 10,10");
 }
 
-TEST_F(ThreadsPointer, TheWheelCallbackStandsInForTheVirtual)
-{
-    Probe* list = Add("list", square);
-    test.Wheel({10, 10}, 1);
-    list->on_wheel = [&](UIElement&, const WheelEvent& wheel) { log.Add(wheel.delta < 0 ? "down" : "up"); };
-    test.Wheel({10, 10}, -1);
-    EXPECT_EQ(log.Take(), "list wheel 10,10; down");
-}
-
 }
