@@ -55,11 +55,13 @@ void AxisMotion::Start(Step step)
     note_place();
     if (!owner_.Window())
         return;
-    timer_ = owner_.Window()->AddTimer(&owner_, [=, this](int64_t elapsed_us) {
+    auto move = [=, this](int64_t elapsed_us) {
         const bool goes_on = IsGoingOn() && step(elapsed_us);
         note_place();
         return goes_on;
-    });
+    };
+    UIWindowBase& window = *owner_.Window();
+    timer_ = target_offset_ ? window.AddGlide(&owner_, move) : window.AddTimer(&owner_, move);
 }
 
 void AxisMotion::Stop()

@@ -5,7 +5,8 @@
 class TickAxis;
 
 // Moves a tick axis smoothly, with the frames of an element's window: a glide to an offset, or to a zoom.
-// There is one motion at a time. It ends when somebody else scrolls, zooms or holds the axis.
+// There is one motion at a time. It ends when somebody else scrolls, zooms or holds the axis; a glide to an
+// offset also with the next press.
 class AxisMotion {
 public:
     // The element owns this motion.

@@ -35,8 +35,16 @@ void PointerButtons::NotePress(const PointerEvent& event)
         guard.lock();
     }
     at_ = event.at;
+    parts_.timers.EndGlides();
+    parts_.input_worker.Post([this, stroke, others = UnhandledPresses()] {
+        if (HadToWaitFor(others))
+            stroke->is_for_watchers = false;
+        else
+            DeliverPress(stroke);
+        std::lock_guard handled_guard(mutex_);
+        stroke->was_handled = true;
+    });
     held_.push_back(stroke);
-    parts_.input_worker.Post([this, stroke] { DeliverPress(stroke); });
 }
 
 void PointerButtons::NoteRelease(const PointerEvent& event)
@@ -59,6 +67,15 @@ void PointerButtons::PostClick(PPoint at)
     const auto stroke = std::make_shared<Stroke>(Stroke{{PointerAction::press, at, pointer_left, 1}, at});
     parts_.input_worker.Post([this, stroke] { DeliverPress(stroke); });
     parts_.input_worker.Post([this, stroke, at] { DeliverRelease(stroke, at); });
+}
+
+void PointerButtons::PostUnlessDragging(std::function<void()> job)
+{
+    std::lock_guard guard(mutex_);
+    parts_.input_worker.Post([job = std::move(job), others = UnhandledPresses()] {
+        if (!HadToWaitFor(others))
+            job();
+    });
 }
 
 PointerState PointerButtons::LiveState() const
@@ -125,6 +142,21 @@ void PointerButtons::Forget(const UIElement& element)
             stroke->target = nullptr;
         return !stroke->target;
     });
+}
+
+// Those that are held and whose handlers haven't returned. Under mutex_.
+std::vector<PointerButtons::StrokePointer> PointerButtons::UnhandledPresses() const
+{
+    std::vector<StrokePointer> presses = held_;
+    std::erase_if(presses, [](const StrokePointer& stroke) { return stroke->was_handled; });
+    return presses;
+}
+
+// Whether a job, posted when these were unhandled, runs only now that they are handled. A handler that waits
+// for a menu or a prompt lets jobs run meanwhile.
+bool PointerButtons::HadToWaitFor(const std::vector<StrokePointer>& presses)
+{
+    return !std::ranges::all_of(presses, &Stroke::is_in_handler);
 }
 
 const PointerButtons::Stroke* PointerButtons::RunningStroke() const

@@ -23,6 +23,10 @@ public:
     void PostClick(PPoint at);
     PointerState LiveState() const;
 
+    // To the input worker, for something else that the user does with the pointer. While a button is held in
+    // a drag it is dropped: it would come behind that, as a surprise.
+    void PostUnlessDragging(std::function<void()> job);
+
     // With the lock
 
     // For a press handler its own press counts: once that is released, it stays so.
@@ -43,6 +47,7 @@ private:
     struct Stroke {
         PointerEvent press;
         std::optional<PPoint> released_at = {}; // under mutex_; known before the release is delivered
+        bool was_handled = false; // under mutex_
 
         UIElement* target = nullptr; // that got the press, and no release yet
         bool is_in_handler = false;
@@ -51,6 +56,8 @@ private:
     };
     using StrokePointer = std::shared_ptr<Stroke>;
 
+    std::vector<StrokePointer> UnhandledPresses() const;
+    static bool HadToWaitFor(const std::vector<StrokePointer>& presses);
     const Stroke* RunningStroke() const;
     void DeliverPress(const StrokePointer& stroke);
     void RoutePress(const StrokePointer& stroke);

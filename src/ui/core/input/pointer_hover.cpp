@@ -74,6 +74,20 @@ void PointerHover::Leave()
     MoveOnto(nullptr, nowhere, nullptr);
 }
 
+void PointerHover::LookAgain()
+{
+    if (!last_ || IsTracking())
+        return;
+    const PPoint at = last_->at;
+    UIElement* element = element_at_point(parts_.layers, parts_.layout.Root(), {HitKind::Input::hover}, at);
+    const bool has_scrolled = std::exchange(has_scrolled_, false);
+    if (element != element_)
+        parts_.help.PointerMoved(at, element);
+    else if (!has_scrolled)
+        return;
+    MoveOnto(element, at, last_->drag ? last_->drag.get() : own_drag_);
+}
+
 void PointerHover::AddTracking(int depth)
 {
     tracking_depth_ += depth;

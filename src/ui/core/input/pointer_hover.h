@@ -21,6 +21,10 @@ public:
     void Deliver(PPoint at, PMessage* drag);
     void Leave();
 
+    // Behind a layout: something else may lie under the resting pointer. No help opens by that.
+    void LookAgain();
+    void NoteScrolling() { has_scrolled_ = true; } // also inside the element that has the pointer
+
     // Moves carry this message from now on. Null ends that.
     void SetOwnDrag(PMessage* message) { own_drag_ = message; }
 
@@ -66,5 +70,6 @@ private:
     std::optional<Move> last_;
     PMessage* own_drag_ = nullptr;
     UIElement* element_ = nullptr;
+    bool has_scrolled_ = false;
     int tracking_depth_ = 0;
 };

@@ -6,7 +6,8 @@
 
 void PointerWheel::Note(const WheelEvent& notch)
 {
-    parts_.input_worker.Post([this, notch, now_us = parts_.view_lock.Now()] { Deliver(notch, now_us); });
+    parts_.buttons.PostUnlessDragging(
+        [this, notch, now_us = parts_.view_lock.Now()] { Deliver(notch, now_us); });
 }
 
 WheelTurn PointerWheel::Turn() const
@@ -28,7 +29,8 @@ void PointerWheel::Deliver(WheelEvent notch, int64_t noted_us)
     parts_.help.Hide();
 
     const int64_t pause_us = noted_us - std::exchange(last_notch_us_, noted_us);
-    notch.goes_on = pause_us <= longest_pause_us && !is_beyond_click_range(notch.at, start_);
+    notch.goes_on = (pause_us <= longest_pause_us || parts_.timers.HasGlide())
+        && !is_beyond_click_range(notch.at, start_);
     if (!notch.goes_on) {
         turn_ = WheelTurn(static_cast<int64_t>(turn_) + 1);
         start_ = notch.at;

@@ -21,7 +21,7 @@ void start_unless_running(scroll_momentum& momentum, UIElement& owner, MomentumS
     if (owner.Window()->HasTimer(momentum.timer))
         return;
     momentum = {};
-    momentum.timer = owner.Window()->AddTimer(&owner, std::move(step));
+    momentum.timer = owner.Window()->AddGlide(&owner, std::move(step));
 }
 
 } // namespace

@@ -14,7 +14,7 @@ inline std::atomic<float> scroll_max_speed = 50;
 inline std::atomic<float> scroll_auto_acceleration = 0.25f; // gained in each frame of auto-scrolling
 inline std::atomic<float> scroll_deceleration = 0.5f; // lost in each frame of coasting
 
-// The motion of something that scrolls. Its owner moves in the steps of a timer of the window:
+// The motion of something that scrolls. Its owner moves in the steps of a glide of the window:
 //
 //     wheel_momentum_push(momentum_, wheel.delta, *this, [this](int64_t) {
 //         return wheel_momentum_step(momentum_) && ScrollBy(momentum_.TakePixels());

@@ -259,6 +259,11 @@ TimerId UIWindowBase::CallAfter(UIElement* timer_owner, int64_t delay_us, std::f
     return parts_->timers.CallAfter(timer_owner, delay_us, std::move(call));
 }
 
+TimerId UIWindowBase::AddGlide(UIElement* timer_owner, std::function<bool(int64_t)> callback)
+{
+    return parts_->timers.AddGlide(timer_owner, std::move(callback));
+}
+
 void UIWindowBase::RemoveTimer(TimerId timer)
 {
     parts_->timers.Remove(timer);

@@ -17,8 +17,8 @@ struct WindowParts;
 // Names a timer of a window, also when it is gone already. Never used twice.
 enum class TimerId : int64_t { none = 0 };
 
-// A turn of the wheel: the notches that follow each other within half a second while the pointer rests. What
-// takes the first one gets them all. Never used twice.
+// A turn of the wheel: the notches that follow each other within half a second, or while what they have moved
+// still glides, as long as the pointer rests. What takes the first one gets them all. Never used twice.
 enum class WheelTurn : int64_t { none = 0 };
 
 // What an element is told of wherever in the window it happens: TrackMouseMove(), -Down() and -Up().
@@ -159,6 +159,11 @@ public:
     // owner, which may be null, leaves the window.
     TimerId AddTimer(UIElement* timer_owner, std::function<bool(int64_t elapsed_us)> callback);
     TimerId CallAfter(UIElement* timer_owner, int64_t delay_us, std::function<void()> call);
+
+    // Like a timer, for content that goes on moving by itself. Any press ends it at once: what the user aims
+    // at must not slide away.
+    TimerId AddGlide(UIElement* timer_owner, std::function<bool(int64_t elapsed_us)> callback);
+
     void RemoveTimer(TimerId timer);
     bool HasTimer(TimerId timer) const;
 

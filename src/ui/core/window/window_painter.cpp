@@ -111,10 +111,12 @@ void WindowPainter::Refresh(const std::function<void()>& deliveries)
     phase_ = Phase::before_painting;
     if (deliveries)
         run_guarded("input", deliveries);
-    run_guarded("layout", [this] {
+    run_guarded("layout", [&] {
         parts_.layout.Update();
         parts_.layers.UpdateLayout();
         parts_.editing.FollowOwner();
+        if (deliveries)
+            parts_.hover.LookAgain();
         FitPixelsToWindow();
     });
 

@@ -11,9 +11,13 @@ WindowTimers::WindowTimers(WindowParts& parts)
 
 TimerId WindowTimers::AddTicking(UIElement* owner, std::function<bool(int64_t)> callback)
 {
-    const int64_t now_us = parts_.view_lock.Now();
-    next_tick_us_ = std::max(next_tick_us_, now_us);
-    return Add({.owner = owner, .start_us = now_us, .due_us = {}, .callback = std::move(callback)});
+    return AddWithTicks({.owner = owner, .due_us = {}, .callback = std::move(callback)});
+}
+
+TimerId WindowTimers::AddGlide(UIElement* owner, std::function<bool(int64_t)> callback)
+{
+    return AddWithTicks(
+        {.owner = owner, .due_us = {}, .callback = std::move(callback), .press_count = press_count_});
 }
 
 TimerId WindowTimers::CallAfter(UIElement* owner, int64_t delay_us, std::function<void()> call)
@@ -32,12 +36,26 @@ void WindowTimers::Remove(TimerId id)
 
 bool WindowTimers::Has(TimerId id) const
 {
-    return std::ranges::find(timers_, id, &Timer::id) != timers_.end();
+    const auto timer = std::ranges::find(timers_, id, &Timer::id);
+    return timer != timers_.end() && !IsOver(**timer);
+}
+
+bool WindowTimers::HasGlide() const
+{
+    return std::ranges::any_of(
+        timers_, [this](const auto& timer) { return timer->press_count && !IsOver(*timer); });
 }
 
 void WindowTimers::Forget(const UIElement& owner)
 {
     RemoveIf([&owner](const Timer& timer) { return timer.owner == &owner; });
+}
+
+TimerId WindowTimers::AddWithTicks(Timer timer)
+{
+    timer.start_us = parts_.view_lock.Now();
+    next_tick_us_ = std::max(next_tick_us_, timer.start_us);
+    return Add(std::move(timer));
 }
 
 TimerId WindowTimers::Add(Timer timer)
@@ -97,7 +115,10 @@ void WindowTimers::Call(Timer& timer, int64_t now_us)
         return;
     const WindowWaits::Handler handler(parts_.waits, timer.owner);
     bool goes_on = false;
-    run_guarded("timer", [&] { goes_on = timer.callback(now_us - timer.start_us); });
+    if (!IsOver(timer))
+        run_guarded("timer", [&] { goes_on = timer.callback(now_us - timer.start_us); });
     if (!goes_on)
         Remove(timer.id);
+    if (timer.press_count)
+        parts_.hover.NoteScrolling();
 }

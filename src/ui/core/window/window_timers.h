@@ -12,8 +12,11 @@ public:
 
     TimerId AddTicking(UIElement* owner, std::function<bool(int64_t elapsed_us)> callback);
     TimerId CallAfter(UIElement* owner, int64_t delay_us, std::function<void()> call);
+    TimerId AddGlide(UIElement* owner, std::function<bool(int64_t elapsed_us)> callback);
     void Remove(TimerId id);
     bool Has(TimerId id) const;
+    bool HasGlide() const;
+    void EndGlides() { press_count_++; } // from any thread
     void Forget(const UIElement& owner);
 
     WindowThread thread;
@@ -25,17 +28,21 @@ private:
         int64_t start_us = 0;
         std::optional<int64_t> due_us; // without one it runs with each tick
         std::function<bool(int64_t elapsed_us)> callback;
+        std::optional<int> press_count = {}; // a glide has one, and ends when it is another
         bool is_removed = false;
     };
 
+    TimerId AddWithTicks(Timer timer);
     TimerId Add(Timer timer);
     void RemoveIf(const std::function<bool(const Timer&)>& picks);
     int64_t RunDue();
     void Call(Timer& timer, int64_t now_us);
     int64_t DueTime(const Timer& timer) const { return timer.due_us.value_or(next_tick_us_); }
+    bool IsOver(const Timer& timer) const { return timer.press_count && *timer.press_count != press_count_; }
 
     WindowParts& parts_;
     std::vector<std::shared_ptr<Timer>> timers_; // shared with the round that is calling them
+    std::atomic<int> press_count_ = 0;
     int64_t last_id_ = 0;
     int64_t next_tick_us_ = 0;
     int64_t alarm_us_ = ViewLock::never; // when the thread wakes by itself

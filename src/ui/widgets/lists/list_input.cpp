@@ -167,14 +167,5 @@ bool UIList::ScrollStep()
     if (step.offset == axis.offset)
         return !step.is_stopped;
     SetScrollOffset(ScrollOffset().x, static_cast<float>(step.offset), Clamp::yes);
-
-    // What the pointer rested on has moved away from it.
-    UIWindowBase& window = *Window();
-    if (UIElement* hovered = window.HoverElement(); hovered == this || IsDescendant(hovered)) {
-        if (hovered->HasFlag(element_flag::has_help))
-            window.HideHelp();
-        const ElementInUse in_use(*hovered);
-        hovered->MouseOver({0, 0}, Hover::left, nullptr);
-    }
     return !step.is_stopped;
 }

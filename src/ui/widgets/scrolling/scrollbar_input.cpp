@@ -56,10 +56,6 @@ void UIScrollbar::MouseDown(const MouseEvent& event)
     pressed_ = PartAt(event.at);
     Invalidate();
 
-    // A glide that went on would pull the content from under the pointer.
-    if (pressed_ != Part::first_arrow && pressed_ != Part::second_arrow)
-        Window()->RemoveTimer(momentum_.timer);
-
     switch (pressed_) {
     case Part::first_arrow:
     case Part::second_arrow:

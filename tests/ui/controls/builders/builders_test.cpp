@@ -422,7 +422,10 @@ TEST_F(Builders, EachKindOfPreferenceWritesItsVariableAndThenTells)
     auto presses = [&](int index) -> Work {
         return [=, this](UIElement& c) { test.Click(on(the<UIButton>(c, index))); };
     };
-    const Work wheels = [&](UIElement& c) { test.Wheel(on(the<UIButton>(c)), 1); };
+    const Work wheels = [&](UIElement& c) {
+        test.Advance(1'000'000); // the last turn ends
+        test.Wheel(on(the<UIButton>(c)), 1);
+    };
     const Work types = [&](UIElement& c) {
         test.Click(on(the<UITextControl>(c)));
         type_over(test, "new");

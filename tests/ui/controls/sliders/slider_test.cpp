@@ -65,6 +65,9 @@ protected:
         test.Release();
     }
 
+    // The next notch is the first of another turn.
+    void EndTurn() { test.Advance(1'000'000); }
+
     // Forgets what the two clicks have told.
     void OpenEditor()
     {
@@ -201,6 +204,7 @@ TEST_F(Sliders, ANotchIsAThreeHundredthOfTheTrack)
 
     test.Root().DeleteChild(&slider);
     AddSlider2().SetValue(100);
+    EndTurn();
     test.Wheel(at(5), 1);
     EXPECT_EQ(TakeLog(), "2:100 ");
 }
@@ -213,6 +217,7 @@ TEST_F(Sliders, NotchesAddUpWhenTheOwnerWritesAWholeNumberBack)
         slider.action = [](UISliderControl2& moved, ui_action) {
             moved.SetValue(std::trunc(moved.GetValue()));
         };
+        EndTurn();
         for (int notch = 0; notch < 11; ++notch)
             test.Wheel(at(5), 1);
         EXPECT_EQ(slider.GetValue(), 27) << format;

@@ -96,6 +96,87 @@ TEST_F(ThreadsPointer, HoverRestsDuringADragAndCatchesUpAfterIt)
     EXPECT_EQ(log.Take(), "a left 300,10; a up 300,10");
 }
 
+TEST_F(ThreadsPointer, HoverFollowsWhatMovesUnderTheRestingPointer)
+{
+    Probe* first = Add("first", square, Probe::hoverable);
+    Add("second", square.MovedBy(0, 100), Probe::hoverable);
+    test.Move({10, 10});
+    log.Take();
+    first->MoveTo(0, 200, Redraw::yes);
+    test.Root().ChildAt(1)->MoveTo(0, 0, Redraw::yes);
+    test.Settle();
+    EXPECT_EQ(log.Take(), "first left 10,10; second entered 10,10");
+
+    const LayerId dialog = AddLayer("dialog", square, layer_kind::panel, Probe::hoverable);
+    test.Settle();
+    window.RemoveLayer(dialog);
+    test.Settle();
+    EXPECT_EQ(log.Take(), "second left 10,10; dialog entered 10,10; second entered 10,10");
+
+    test.Leave();
+    log.Take();
+    first->MoveTo(0, 0, Redraw::yes);
+    test.Settle();
+    EXPECT_EQ(log.Take(), "");
+}
+
+TEST_F(ThreadsPointer, WhatGlidesInsideAnElementIsAMoveForIt)
+{
+    Probe* list = Add("list", square, Probe::hoverable);
+    test.Move({10, 10});
+    log.Take();
+    window.AddGlide(list, [list](int64_t elapsed_us) {
+        list->Invalidate();
+        return elapsed_us == 0;
+    });
+    test.Advance(100'000);
+    EXPECT_EQ(log.Take(), "list moved 10,10; list moved 10,10");
+}
+
+TEST_F(ThreadsPointer, NothingElseCountsDuringADrag)
+{
+    Probe* dragged = Add("dragged", square);
+    dragged->on_press = [&](UIElement&, const MouseEvent& event) {
+        log.Add(event.button == pointer_left ? "left" : "right");
+        window.TrackMouseWhileDown([](PPoint) {});
+    };
+    dragged->on_wheel = [&](UIElement&, const WheelEvent&) { log.Add("wheel"); };
+    window.AddWatcher(Watch::presses, *dragged);
+    window.AddWatcher(Watch::releases, *dragged);
+
+    test.Press({10, 10});
+    test.Press({10, 10}, pointer_right);
+    test.Release();
+    test.Wheel({10, 10}, 1);
+    test.Release();
+    EXPECT_EQ(log.Take(), "dragged sees down 10,10; left; dragged sees up 10,10; dragged up 10,10");
+
+    test.Together([&] {
+        test.Click({10, 10}, pointer_right);
+        test.Click({10, 10});
+        test.Wheel({10, 10}, 1);
+    });
+    EXPECT_EQ(log.Take(),
+        "dragged sees down 10,10; right; dragged sees up 10,10; dragged up 10,10; "
+        "dragged sees down 10,10; left; dragged sees up 10,10; dragged up 10,10; wheel")
+        << "quick ones all count";
+}
+
+TEST_F(ThreadsPointer, ADialogThatAPressHasOpenedTakesOtherPressesAndTheWheel)
+{
+    Add("button", square)->on_press = [&](UIElement&, const MouseEvent&) {
+        window.WaitForLayer(AddLayer("menu", square.MovedBy(200, 0), layer_kind::panel));
+        log.Add("closed");
+    };
+    test.Press({10, 10});
+    test.Press({210, 10}, pointer_right);
+    test.Release();
+    test.Wheel({210, 10}, 1);
+    window.RemoveLayer(window.Layers().front());
+    test.Settle();
+    EXPECT_EQ(log.Take(), "menu down 210,10; menu up 210,10; menu wheel 210,10; closed");
+}
+
 TEST_F(ThreadsPointer, APressIsReleasedOnceAtTheWindowsEdge)
 {
     window.AddWatcher(Watch::releases, *Add("a", square));

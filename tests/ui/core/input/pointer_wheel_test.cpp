@@ -58,6 +58,18 @@ TEST_F(ThreadsPointerWheel, ATurnEndsWhenThePointerMovesOn)
     EXPECT_EQ(log.Take(), "scroll; scroll; value wheel 16,10; value wheel 22,10");
 }
 
+TEST_F(ThreadsPointerWheel, ATurnGoesOnWhileItsContentGlides)
+{
+    Probe* value = AddPage();
+    Turn(1);
+    window.AddGlide(value, [](int64_t elapsed_us) { return elapsed_us < 2 * second_us; });
+    test.Advance(second_us);
+    Turn(1);
+    test.Advance(2 * second_us);
+    Turn(1);
+    EXPECT_EQ(log.Take(), "scroll; scroll; value wheel 10,10");
+}
+
 TEST_F(ThreadsPointerWheel, WhatAChildPassesOnStaysWithItsParent)
 {
     Probe* page = Add("page", square);

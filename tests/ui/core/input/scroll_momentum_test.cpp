@@ -69,6 +69,19 @@ TEST_F(ScrollMomentum, AutoScrollingGainsSpeedUntilItsModeEnds)
     EXPECT_EQ(momentum.speed, 0);
 }
 
+TEST_F(ScrollMomentum, APressStopsItBeforeTheContentMovesOn)
+{
+    Turn(-1);
+    test.Advance(20'000);
+    const int stopped_at = position;
+    test.Click({10, 10});
+    test.Advance(1'000'000);
+    EXPECT_EQ(position, stopped_at);
+    Turn(-1);
+    test.Advance(1'000'000);
+    EXPECT_EQ(position, stopped_at + 14);
+}
+
 TEST_F(ScrollMomentum, StartsFromRestWhenItsTimerIsGone)
 {
     Turn(-1);

@@ -257,7 +257,7 @@ TEST(UIScrollbar, JumpsOnADoubleClickOnlyWithThatOption)
     s.bar->SetOptions(scrollbar_option::none);
     s.test.DoubleClick({290, 5});
     s.test.Advance(until_rest_us);
-    EXPECT_EQ(s.Offset().y, 786);
+    EXPECT_EQ(s.Offset().y, 783);
 }
 
 TEST(UIScrollbar, PagesUntilTheThumbHasReachedThePointer)
