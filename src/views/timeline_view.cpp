@@ -134,6 +134,15 @@ void UITimelineView::SetScrollOffset(float x, float, Clamp)
     MirrorAxis();
 }
 
+// What the chord track leaves scrolls as over the ruler below it.
+void UITimelineView::MouseWheel(const WheelEvent& wheel)
+{
+    if (chord_track_->frame.Contains(wheel.at))
+        ruler_->MouseWheel(wheel);
+    else
+        UIElement::MouseWheel(wheel);
+}
+
 bool UITimelineView::IsBarPressed() const
 {
     const ui_scroll_info* record = ScrollInfo();

@@ -42,6 +42,7 @@ public:
     void ComputeNaturalSize() override;
     bool LayoutChildren(float width, float height) override;
     void SetScrollOffset(float x, float y, Clamp clamp) override;
+    void MouseWheel(const WheelEvent& wheel) override;
 
 private:
     void FollowAxis();

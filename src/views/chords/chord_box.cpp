@@ -49,7 +49,7 @@ void chord_box_drag_edge(BoundaryDrag& drag, float x)
 
 UIChordBoxQV::UIChordBoxQV(UIChordsHeaderQV& track)
     : UIElement(element_flag::draws | element_flag::takes_hover | element_flag::takes_presses
-        | element_flag::clips_children),
+        | element_flag::passes_wheel | element_flag::clips_children),
       track_(track), selector_(Add<UIChordController2>())
 {
     SetText("[b]Chords[/b]\n\nMove the edges, or use Alt-click to split/join the chord boxes.");

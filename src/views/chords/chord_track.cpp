@@ -11,8 +11,9 @@
 #include <ranges>
 
 UIChordsHeaderQV::UIChordsHeaderQV(QuorvaneContext& context, TickAxis& axis, float label_width)
-    : UIElement(element_flag::draws), context_(context), axis_(axis), label_width_(label_width),
-      state_(context.State()), row_(Add(element_flag::clips_children))
+    : UIElement(element_flag::draws | element_flag::passes_wheel), context_(context), axis_(axis),
+      label_width_(label_width), state_(context.State()),
+      row_(Add(element_flag::clips_children | element_flag::passes_wheel))
 {
     SetName("chordtrack");
     row_->frame = {label_width, 0, label_width, 0};

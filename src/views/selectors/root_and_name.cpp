@@ -9,7 +9,7 @@
 
 UIRootAndName::UIRootAndName(const char* font_role)
     : UIElement(element_flag::draws | element_flag::takes_hover | element_flag::takes_presses
-            | element_flag::has_help,
+            | element_flag::passes_wheel | element_flag::has_help,
         size_exact),
       font_role_(font_role)
 {
@@ -144,10 +144,14 @@ void UIRootAndName::MouseDown(const MouseEvent& press)
 
 void UIRootAndName::MouseWheel(const WheelEvent& wheel)
 {
-    const Label label = LabelAt(wheel.at);
-    if (label == Label::root)
+    if (!wheel.goes_on) {
+        wheeled_ = LabelAt(wheel.at);
+        if (wheeled_ == Label::name && ShownName().Text().IsEmpty())
+            wheeled_ = Label::none;
+    }
+    if (wheeled_ == Label::root)
         StepRoot(wheel.delta < 0 ? -1 : 1);
-    else if (label == Label::name && !ShownName().Text().IsEmpty())
+    else if (wheeled_ == Label::name)
         SwapMajorAndMinor();
     else
         UIElement::MouseWheel(wheel);

@@ -3,6 +3,8 @@
 #include "ui/core/elements/element.h"
 #include "ui/dialogs/owned_dialog.h"
 
+#include <optional>
+
 // Whether setting the value of a selector calls its `on_change`.
 enum class TellOwner { no, yes };
 
@@ -73,5 +75,6 @@ private:
     float name_width_ = 0;
     float short_name_width_ = 0;
     Label hovered_ = Label::none;
+    Label wheeled_ = Label::none; // by the turn that goes on
     OwnedDialog popup_{*this};
 };

@@ -115,18 +115,32 @@ TEST_F(ChordTrack, ASelectorChangesItsChordAndTheNotesFollow)
     EXPECT_NE(short_name, "Major");
 }
 
-TEST_F(ChordTrack, OnlyTheNamesTakeTheWheel)
+TEST_F(ChordTrack, OnlyTheNamesTakeTheWheelAndTheRestScrolls)
 {
-    const std::string notes = phrase.Notes();
     for (int tick = 0; tick < 2048; tick += 12) {
         const PPoint at = InChords(tick);
         const UIChordController2& selector = Box(tick < 1024 ? 0 : tick < 1536 ? 1 : 2)->Selector();
-        if (selector.RootArea().Contains(at) || selector.NameArea().Contains(at))
-            continue;
-        test.Wheel(at, 1);
+        if (!selector.RootArea().Contains(at) && !selector.NameArea().Contains(at))
+            test.Wheel(at, 1);
         ASSERT_EQ(phrase.Chords(), first_chords) << tick;
     }
-    EXPECT_EQ(phrase.Notes(), notes);
+
+    Show(256);
+    const PPoint behind_name = InChords(900);
+    for (int notch = 0; notch < 10; notch++) // other names slide under the pointer
+        test.Wheel(behind_name, 1);
+    test.Advance(1'000'000);
+    EXPECT_GT(Axis().Offset(), 500);
+    EXPECT_EQ(phrase.Chords(), first_chords);
+}
+
+TEST_F(ChordTrack, ATurnStaysWithTheNameOnWhichItBegan)
+{
+    const PRect root = Box(0)->Selector().RootArea();
+    for (int notch = 0; notch < 12; notch++) // E and F are narrower than C
+        test.Wheel({root.right - 1, root.top + 5}, 1);
+    EXPECT_EQ(phrase.Chords(), first_chords);
+    EXPECT_EQ(phrase.CountUndos(), 1);
 }
 
 TEST_F(ChordTrack, TriedTypesAndTonesAreOneStepThatLeadsBack)
