@@ -127,8 +127,9 @@ QuorvaneContext::Edit::Edit(QuorvaneContext& context) : Call(context)
 QuorvaneContext::Changes QuorvaneContext::RefreshAll()
 {
     state_.markov = markov_->Settings();
-    state_.can_undo = history_.CanUndo();
-    state_.can_redo = history_.CanRedo();
+    const bool has_open_step = drag_ && drag_->pushes; // an undo ends the gesture and takes it back
+    state_.can_undo = history_.CanUndo() || has_open_step;
+    state_.can_redo = history_.CanRedo() && !has_open_step;
     state_.edit_count += changes_.is_edit;
     UpdateLoop();
     auto state = std::make_shared<const PhraseState>(state_);

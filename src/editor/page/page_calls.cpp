@@ -12,10 +12,31 @@ bool PageCalls::Call(const ContextCall& call)
     bool was_made = true;
     if (drag_)
         was_made = drag_->gesture->Step([&] { call(context_); });
-    else
+    else if (window_.GetWheelTurn() != WheelTurn::none)
+        CallInTurn(call);
+    else {
+        turn_ = {};
         call(context_);
+    }
     ShowState();
     return was_made;
+}
+
+void PageCalls::CallInTurn(const ContextCall& call)
+{
+    const WheelTurn id = window_.GetWheelTurn();
+    auto step = [&] { call(context_); };
+    if (turn_.id == id && turn_.gesture->Step(step))
+        return;
+    turn_ = {.id = id, .gesture = std::make_unique<QuorvaneContext::Gesture>(context_)};
+    turn_.gesture->Step(step);
+}
+
+void PageCalls::CallWithNotches(const WheelEvent& notch, const NotchCall& call)
+{
+    if (std::exchange(turn_.modifiers, notch.modifiers) != notch.modifiers)
+        turn_ = {.modifiers = notch.modifiers};
+    Call([&](QuorvaneContext& context) { call(context, turn_.notches += notch.delta < 0 ? -1 : 1); });
 }
 
 void PageCalls::Report(UIElement& control, double value, const ContextCall& call)

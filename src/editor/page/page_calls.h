@@ -7,8 +7,8 @@
 #include <list>
 
 // The two ways between the page's controls and the context. What the user does becomes a call, or a step of
-// the drag that is going on. What the context has is handed to the displays: functions that make one control
-// show it. All of this needs the window's lock.
+// the drag or the turn of the wheel that is going on. What the context has is handed to the displays:
+// functions that make one control show it. All of this needs the window's lock.
 //
 //     calls.AddOptionDisplay(slider, option, [&](double value) { slider.SetValue(value); });
 //     calls.FollowDrags(slider);
@@ -26,7 +26,15 @@ public:
     using ContextCall = std::function<void(QuorvaneContext& context)>;
 
     // During a drag it is a step. False, and no call: something else has ended the drag's gesture.
+    //
+    // A turn of the wheel is like a drag: each notch works on the phrase as it was before the turn. Any other
+    // call ends that, and the next notch begins anew.
     bool Call(const ContextCall& call);
+
+    // For a notch that means "more" or "less", not a value: the call gets the sum of the turn's notches.
+    // Another key that is held begins anew.
+    using NotchCall = std::function<void(QuorvaneContext& context, int notches)>;
+    void CallWithNotches(const WheelEvent& notch, const NotchCall& call);
 
     // A control has a new value. During a drag the call is made only when the value differs from the one
     // before. Afterwards the control shows what the context has made of it.
@@ -86,6 +94,15 @@ private:
         std::unique_ptr<QuorvaneContext::Gesture> gesture;
     };
 
+    struct Turn {
+        WheelTurn id = WheelTurn::none;
+        std::unique_ptr<QuorvaneContext::Gesture> gesture = {};
+        int notches = 0; // these two for CallWithNotches
+        int modifiers = 0;
+    };
+
+    void CallInTurn(const ContextCall& call);
+
     void Add(Display display);
     void Update(Display& display) const;
     std::optional<double> ShownValue(const UIElement& control) const;
@@ -98,5 +115,6 @@ private:
     std::shared_ptr<const PhraseState> state_;
     std::list<Display> displays_; // one of them may add others while it is called
     std::optional<Drag> drag_;
+    Turn turn_; // the last one, until another call is made
     TimerId release_timer_ = TimerId::none;
 };

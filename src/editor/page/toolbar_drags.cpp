@@ -28,7 +28,7 @@ struct Mode {
     float (*value)(float pixels_up, const ContextOptions& at_press);
     bool (*apply)(C& context, float value); // false: it was refused
     PString (*text)(float value);
-    void (*wheel)(C& context, int direction);
+    void (*wheel)(PageCalls& calls, const WheelEvent& notch);
 };
 
 struct Tool {
@@ -66,11 +66,13 @@ float dragged_quantize_amount(float pixels_up, const ContextOptions& at_press)
     return std::clamp(at_press.quantize_amount + pixels_up * amount_per_pixel, 0.f, 1.f);
 }
 
-void wheel_quantize_amount(C& context, int direction)
+void wheel_quantize_amount(PageCalls& calls, const WheelEvent& notch)
 {
     constexpr float amount_per_notch = 0.1f;
-    const float amount = context.State()->options.quantize_amount;
-    set_quantize_amount(context, amount + static_cast<float>(direction) * amount_per_notch);
+    const float amount = calls.State()->options.quantize_amount;
+    calls.Call([&](C& context) {
+        set_quantize_amount(context, amount + (notch.delta < 0 ? -amount_per_notch : amount_per_notch));
+    });
 }
 
 constexpr Mode quantize_amount = {
@@ -89,6 +91,11 @@ template <PitchSteps unit> PString transposition_text(float steps)
     return PString::Format("%+d %s%s", to_int(steps), name, std::abs(steps) == 1 ? "" : "s");
 }
 
+template <PitchSteps unit> void wheel_pitches(PageCalls& calls, const WheelEvent& notch)
+{
+    calls.CallWithNotches(notch, [](C& context, int notches) { context.Transpose(notches, unit); });
+}
+
 template <PitchSteps unit> constexpr Mode transposition(const char* title)
 {
     return {
@@ -96,7 +103,7 @@ template <PitchSteps unit> constexpr Mode transposition(const char* title)
         .value = whole_steps,
         .apply = [](C& context, float steps) { return context.Transpose(to_int(steps), unit); },
         .text = transposition_text<unit>,
-        .wheel = [](C& context, int direction) { context.Transpose(direction, unit); },
+        .wheel = wheel_pitches<unit>,
     };
 }
 
@@ -113,9 +120,10 @@ float dragged_velocity(float pixels_up, const ContextOptions&)
     return std::clamp(at_press + std::trunc(pixels_up), softest, loudest);
 }
 
-void wheel_velocities(C& context, int direction)
+void wheel_velocities(PageCalls& calls, const WheelEvent& notch)
 {
-    context.AdjustVelocities(direction * velocity_per_notch);
+    calls.CallWithNotches(
+        notch, [](C& context, int notches) { context.AdjustVelocities(notches * velocity_per_notch); });
 }
 
 constexpr Mode velocity_change = {
@@ -136,9 +144,10 @@ constexpr Mode same_velocity = {
 
 // Lengths
 
-void wheel_lengths(C& context, int direction)
+void wheel_lengths(PageCalls& calls, const WheelEvent& notch)
 {
-    context.AddToLengths(direction * length_step);
+    calls.CallWithNotches(
+        notch, [](C& context, int notches) { context.AddToLengths(notches * length_step); });
 }
 
 constexpr Mode length_change = {
@@ -219,8 +228,8 @@ void track_tool(PageCalls& calls, DraggedTool tool, IconButton& button)
     button.SetLit(false);
 }
 
-void wheel_tool(PageCalls& calls, DraggedTool tool, IconButton& button, const WheelEvent& wheel)
+void wheel_tool(PageCalls& calls, DraggedTool tool, IconButton& button, const WheelEvent& notch)
 {
-    calls.Call([&](C& context) { mode_of(tool, wheel.modifiers).wheel(context, wheel.delta >= 0 ? 1 : -1); });
+    mode_of(tool, notch.modifiers).wheel(calls, notch);
     button.LightFor(light_us);
 }

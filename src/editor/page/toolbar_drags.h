@@ -11,5 +11,5 @@ enum class DraggedTool { quantize, transpose, velocity, length };
 // one step of the history, also when the pointer never moves.
 void track_tool(PageCalls& calls, DraggedTool tool, IconButton& button);
 
-// For a turn of the wheel over the button: one step, however far it was turned.
-void wheel_tool(PageCalls& calls, DraggedTool tool, IconButton& button, const WheelEvent& wheel);
+// For a notch of the wheel over the button.
+void wheel_tool(PageCalls& calls, DraggedTool tool, IconButton& button, const WheelEvent& notch);

@@ -305,7 +305,7 @@ TEST_F(Gestures, EachStepBeginsAtThePressAndOneUndoTakesAllBack)
         EXPECT_EQ(Notes(), "60@0+256 61@256+256");
         drag.Step([&] { context->Transpose(2, PitchSteps::diatonic); });
         EXPECT_EQ(Notes(), "64@0+256 64@256+256");
-        EXPECT_FALSE(State()->can_undo);
+        EXPECT_TRUE(State()->can_undo);
 
         drag.Step([&] { EXPECT_FALSE(context->Transpose(70, PitchSteps::diatonic)); });
         EXPECT_EQ(Notes(), "64@0+256 64@256+256");

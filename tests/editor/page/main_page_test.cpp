@@ -206,6 +206,8 @@ TEST_F(MainPageTest, LightsGoOutAWhileAfterTheLastUse)
     test.Advance(50 * ms);
     EXPECT_FALSE(IsLit("Transpose"));
 
+    context->MirrorTimes();
+    context->MirrorTimes();
     test.DoubleClick(At("Undo"));
     test.Advance(150 * ms);
     EXPECT_TRUE(IsLit("Undo"));

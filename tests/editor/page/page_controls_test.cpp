@@ -113,7 +113,6 @@ protected:
         }
     }
 
-private:
     // The second and the third note are selected, the last one is locked.
     void BeginAnew()
     {
@@ -123,6 +122,7 @@ private:
             "72@1536+256L"));
     }
 
+private:
     void ExpectNothingLeftBehind()
     {
         test.Move({1, 1}); // the views have cursors of their own
@@ -283,4 +283,60 @@ TEST_F(PageControls, DisplayOptions)
         option("Crop dropped MIDI", "Yes", &O::crop_dropped_files, 1),
         {"limit", behind_gear(choose("Limit dropped MIDI", "64 Bars")), set(&O::dropped_bars, 64)},
     });
+}
+
+TEST_F(PageControls, ATurnOfTheWheelIsOneStepThatLeadsBack)
+{
+    for (const auto& [name, notches] : {std::pair{"Length", 4}, {"Transpose", 9}, {"Change velo", 40},
+             {"Change length", 40}, {"contour", 40}}) {
+        SCOPED_TRACE(name);
+        BeginAnew();
+        if (!IsShown(name))
+            Click("Shape");
+        const std::string notes = Notes();
+        const PPoint at = At(name);
+        auto turn = [&, count = notches](float delta) {
+            for (int notch = 0; notch < count; notch++)
+                test.Wheel(at, delta);
+        };
+        turn(-1);
+        EXPECT_NE(Notes(), notes);
+        turn(1);
+        EXPECT_EQ(Notes(), notes);
+
+        turn(-1);
+        EXPECT_TRUE(Find("Undo").IsEnabled());
+        Click("Undo");
+        EXPECT_EQ(Notes(), notes);
+        Click("Redo");
+        EXPECT_NE(Notes(), notes);
+        EXPECT_EQ(CountUndos(), 2); // a drop leaves one
+        EXPECT_EQ(Notes(), notes);
+    }
+}
+
+TEST_F(PageControls, ATurnBeginsAnewAfterAnyOtherCallAndWithAnotherKey)
+{
+    BeginAnew();
+    const std::string notes = Notes();
+    const PPoint at = At("Transpose");
+    test.Wheel(at, 1);
+    const std::string higher = Notes();
+    context->Undo();
+    test.Wheel(at, 1);
+    EXPECT_EQ(Notes(), higher);
+
+    context->MirrorTimes();
+    test.Wheel(at, -1);
+    context->MirrorTimes();
+    EXPECT_EQ(Notes(), notes);
+    EXPECT_EQ(CountUndos(), 5);
+
+    Compare(
+        [&] {
+            test.Wheel(at, 1);
+            test.Wheel(at, 1, ctrl);
+            test.Wheel(at, 1, ctrl);
+        },
+        both(call(&C::Transpose, 1, PitchSteps::diatonic), call(&C::Transpose, 2, PitchSteps::chromatic)));
 }
