@@ -1,7 +1,6 @@
 #pragma once
 
 #include "framework/threads/looper.h"
-#include "framework/threads/pending_calls.h"
 
 // The root of one plug-in instance: the looper "APP" with the well-known folders and the settings,
 // which one file keeps between runs. Its owner quits it, then deletes it.
