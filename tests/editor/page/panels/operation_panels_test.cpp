@@ -3,6 +3,7 @@
 #include "tests/editor/page/twin_page.h"
 #include "ui/controls/builders/typed_choice.h"
 #include "ui/controls/fields/compact_choice.h"
+#include "ui/controls/fields/value_selector.h"
 #include "ui/controls/sliders/slider_track.h"
 #include "ui/widgets/panels/drop_target.h"
 #include "views/groove/timing_editor.h"
@@ -128,6 +129,30 @@ TEST_F(Panels, HiddenChoosersMakeNoLineOfTheirOwn)
         test.Settle();
         const bool is_line_between = next_row.frame.top - dice.frame.bottom > dice.frame.Height();
         EXPECT_EQ(is_line_between, order != 0);
+    }
+}
+
+TEST_F(Panels, AClickThatShakesOnAValueChangesNothing)
+{
+    OnBoth([](QuorvaneContext& each) { each.SetOption(&O::rests_order, 1); }); // shows two more choosers
+    CountUndos(); // of the drop
+    const std::string before = StateBytes();
+    for (const char* tab : tabs) {
+        Click(tab);
+        std::vector<const UIElement*> fields;
+        std::ranges::copy(find_all<TextField>(test.Root()), std::back_inserter(fields));
+        std::ranges::copy(find_all<ValueSelector>(test.Root()), std::back_inserter(fields));
+        EXPECT_GE(fields.size(), 6u);
+        for (const UIElement* field : fields) {
+            for (const PPoint slip : {PPoint{1, -3}, {-2, 3}, {0, 1}, {0, -1}}) {
+                const PPoint at = {field->frame.left + 3, middle_of(field->frame).y};
+                test.Drag(at, {at.x + slip.x, at.y + slip.y});
+                test.Key(NamedKey::escape); // what a click on a spinner opens
+                test.Advance(1'000'000); // else the next press would make it a double click
+                ASSERT_TRUE(StateBytes() == before) << tab << ", " << field->Name().CStr();
+                ASSERT_FALSE(State()->can_undo) << tab << ", " << field->Name().CStr();
+            }
+        }
     }
 }
 
