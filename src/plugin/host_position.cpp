@@ -43,7 +43,7 @@ HostPosition::Plan HostPosition::Follow(const HostTransport& host, int frames, c
     TakeTempo(host.tempo);
     HostBlock block = {host.sample_position, host.position, frames, tempo_ / 60 / song.time->SampleRate()};
     Loop loop = NamedLoop(host, block);
-    if (!loop.IsEmpty() && !loop.IsSame(loop_))
+    if (!loop.IsEmpty() && !(loop.IsSame(loop_) && block.beats_per_frame == last_.beats_per_frame))
         observed_loop_.Forget();
     bool goes_on = is_playing_ && GoesOn(block, loop);
     auto begin_at_zero = [&](int new_frames) {
@@ -88,11 +88,14 @@ bool HostPosition::Loop::IsSame(const Loop& other) const
 }
 
 // Empty when the host names none.
-HostPosition::Loop HostPosition::NamedLoop(const HostTransport& host, const HostBlock& block)
+HostPosition::Loop HostPosition::NamedLoop(const HostTransport& host, const HostBlock& block) const
 {
     Loop loop = {std::max(host.loop_start, 0.0), host.loop_end};
-    bool lasts_a_frame = loop.end - loop.start >= block.beats_per_frame;
-    return host.is_looping && lasts_a_frame ? loop : Loop();
+    if (!host.is_looping || loop.Length() < block.beats_per_frame)
+        return {};
+    const bool is_known = is_playing_ && loop.IsSame(loop_);
+    loop.first_frames = is_known ? loop_.first_frames : loop.Length() / block.beats_per_frame;
+    return loop;
 }
 
 // Whether the block follows from the last one. A place that the host tells from behind the end of its loop is
@@ -154,15 +157,22 @@ int HostPosition::Jump(HostBlock& block, const Loop& loop, const Song& song)
     block.beat = snap_to_beat(block.beat);
     position_ = to_samples(block.beat, *song.time);
     int64_t start = position_;
-    std::optional<double> named_start = loop.IsEmpty() ? std::nullopt : std::optional(loop.start);
     if (BeginsRound(block, loop)) {
         start = to_samples(loop.start, *song.time);
-    } else if (observed_loop_.LeadsBack(last_, block, named_start)) {
+        observed_loop_.MoveBack(loop.Length());
+    } else if (LeadsBack(block, loop)) {
         start = to_samples(observed_loop_.Start(), *song.time);
         if (!song.time->FollowsHost())
-            position_ = start + std::lround((last_.End() - observed_loop_.End()) / last_.beats_per_frame);
+            position_ = start + std::lround(observed_loop_.Overrun() / last_.beats_per_frame);
     }
     return static_cast<int>(std::max<int64_t>(position_ - start, 0));
+}
+
+bool HostPosition::LeadsBack(const HostBlock& block, const Loop& loop)
+{
+    if (loop.IsEmpty())
+        return observed_loop_.LeadsBack(last_, block);
+    return observed_loop_.LeadsBack(last_, block, {loop.start, loop.Length(), loop.first_frames});
 }
 
 // Cuts the playing part of the block wherever the host comes to the end of its loop.
@@ -186,12 +196,11 @@ void HostPosition::AddStretches(Plan& plan, Stretch rest, const TempoMap& time)
             .jumps = true};
         beat = loop_.start + (before_end.frames - frames_left) * last_.beats_per_frame;
         has_wrapped_ = true;
+        observed_loop_.MoveBack(loop_.Length());
     }
-    if (has_wrapped_)
-        observed_loop_.Forget();
     if (observed_loop_.IsAhead(beat)) { // what begins behind its end waits until the host goes back or on
         double frames_left = (observed_loop_.End() - beat) / last_.beats_per_frame;
-        rest.limit = limit_at(static_cast<double>(rest.position) + frames_left, time);
+        rest.limit = std::min(rest.limit, limit_at(static_cast<double>(rest.position) + frames_left, time));
     }
     plan.stretches.Add(rest);
 

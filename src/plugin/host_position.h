@@ -47,19 +47,22 @@ private:
     struct Loop {
         double start = 0;
         double end = 0;
+        double first_frames = 0; // its length at the tempo at which the host began to name it
 
+        double Length() const { return end - start; }
         bool IsEmpty() const { return start >= end; }
         bool IsSame(const Loop& other) const;
     };
 
     void TakeTempo(double tempo);
-    static Loop NamedLoop(const HostTransport& host, const HostBlock& block);
+    Loop NamedLoop(const HostTransport& host, const HostBlock& block) const;
     bool GoesOn(HostBlock& block, const Loop& loop) const;
     bool GoesOnInSamples(const HostBlock& block) const;
     bool BeginsRound(const HostBlock& block, const Loop& loop) const;
     void Start(HostBlock& block, const Song& song);
     void GoOn(const HostBlock& block, const Song& song);
     int Jump(HostBlock& block, const Loop& loop, const Song& song);
+    bool LeadsBack(const HostBlock& block, const Loop& loop);
     void AddStretches(Plan& plan, Stretch rest, const TempoMap& time);
 
     bool is_playing_ = false;

@@ -2,32 +2,37 @@
 
 #include "plugin/host_block.h"
 
-#include <optional>
-
-// The loop in which a host plays without naming it. A block runs on over the loop's end, and the next one
+// The loop in which a host plays without telling so. A block runs on over the loop's end, and a later one
 // begins as far behind its start.
 class ObservedLoop {
 public:
+    // A loop that the host names. After a change of tempo some hosts go on to turn after as many samples as
+    // before it, while their beats begin anew at the end that they name.
+    struct Named {
+        double start = 0;
+        double length = 0;
+        double frames = 0; // its length before the change
+    };
+
     // For a block that doesn't go on from the last one. True when the host went round in between; the loop is
     // known from then on. Any other jump ends that.
-    //
-    // Some hosts name a loop and go back from elsewhere, after a change of tempo for example. That is
-    // believed when they do it for the second time.
-    bool LeadsBack(const HostBlock& last, const HostBlock& next, std::optional<double> named_start);
+    bool LeadsBack(const HostBlock& last, const HostBlock& next);
+    bool LeadsBack(const HostBlock& last, const HostBlock& next, const Named& named);
     void Forget() { *this = {}; }
+
+    // The host's beats began anew, so many beats earlier.
+    void MoveBack(double beats);
 
     // Whether a host that begins a block there may go back at the loop's end, or at once.
     bool IsAhead(double beat) const { return start_ < end_ && beat < latest_turn_; }
 
-    double Start() const { return start_; } // in beats, like the end
+    double Start() const { return start_; } // in beats, like the others
     double End() const { return end_; }
+    double Overrun() const { return overrun_; } // how far the host ran on over the end
 
 private:
     double start_ = 0;
     double end_ = 0;
+    double overrun_ = 0;
     double latest_turn_ = 0; // a host that begins a block there has gone on
-
-    // The last jump
-    double from_ = 0;
-    double to_ = 0;
 };

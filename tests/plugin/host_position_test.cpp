@@ -201,17 +201,32 @@ TEST_F(HostPositionTest, GoesRoundALoopThatTheHostDoesNotName)
     EXPECT_EQ(play(2 * beat + 600), Result(0, false)); // the host has gone on
 }
 
-// After a change of tempo some hosts go back from another beat than they say, to some blocks behind the
-// start.
-TEST_F(HostPositionTest, BelievesAWrongLoopOnlyOnce)
+// After a change of tempo some hosts go round the samples of before, two blocks late, while the beats that
+// they tell stay in the loop that they name.
+TEST_F(HostPositionTest, GoesRoundALoopOfTheTempoBefore)
 {
-    Loop(0, 4);
-    for (int missed : {0, 0, 2064, 2064}) {
-        for (int sample = 2064; sample < 3 * beat + 2064; sample += 1000) {
-            Play(sample);
-            const HostPosition::Stretch& stretch = plan.stretches[0];
-            EXPECT_EQ(stretch.missed, sample == 2064 ? missed : 0);
-            EXPECT_EQ(stretch.limit<sample + 1000, missed> 0 && sample + 1000 > 3 * beat) << sample;
+    constexpr int round = 4 * beat;
+    constexpr int late = 2064;
+    for (const float tempo : {100.0f, 150.0f}) {
+        SCOPED_TRACE(tempo);
+        Stop();
+        Loop(0, 4);
+        time = even_time(host.tempo = 120);
+        Play(0);
+        time = even_time(host.tempo = tempo);
+        song.has_new_time = true;
+        for (int rounds = 0; rounds < 4; rounds++) {
+            for (int sample = rounds == 0 ? 1000 : late; sample < round + late; sample += 1000) {
+                const int frames = std::min(1000, round + late - sample);
+                host.sample_position = sample;
+                host.position = std::fmod(sample * tempo / 60 / 48000.0, 4);
+                plan = position.Follow(host, frames, song);
+                song.has_new_time = false;
+                const HostPosition::Stretch& last = plan.stretches[plan.stretches.Count() - 1];
+                EXPECT_EQ(plan.stretches[0].missed, rounds > 0 && sample == late ? late : 0) << sample;
+                const bool waits = rounds > 0 && sample + frames > round;
+                EXPECT_EQ(last.limit < last.position + last.frames, waits) << rounds << " " << sample;
+            }
         }
     }
 }
