@@ -1,5 +1,6 @@
 #include "context/operations/new_rhythm.h"
 
+#include "context/operations/notes_and_rests.h"
 #include "tests/context/test_context.h"
 
 #include <gtest/gtest.h>
@@ -7,9 +8,12 @@
 namespace {
 
 using enum RhythmKind;
-constexpr RhythmKind from_file = notes_and_rests; // which is no matter of NewRhythm
+constexpr std::optional<RhythmKind> from_file;
+constexpr std::optional<RhythmKind> kinds[] = {
+    probabilistic, subdivision, generic, euclidean, polyrhythm, modern, notes_and_rests, from_file};
 
-// Legato notes from MIDI note 0 upwards. Some are locked, but none next to another.
+// Notes from MIDI note 0 upwards, each fourth with a rest behind it. Some are locked, but none next to
+// another.
 PhraseNoteList make_run(int notes_per_bar, int bars, bool with_locks)
 {
     PhraseNoteList run;
@@ -17,7 +21,7 @@ PhraseNoteList make_run(int notes_per_bar, int bars, bool with_locks)
     for (int i = 0; i < bars * notes_per_bar; i++) {
         const int start = i * ticks_per_whole / notes_per_bar;
         const int end = (i + 1) * ticks_per_whole / notes_per_bar;
-        PhraseNoteEvent& note = run.events.Add({start, end - start});
+        PhraseNoteEvent& note = run.events.Add({start, (end - start) / (i % 4 == 2 ? 2 : 1)});
         note.note = static_cast<int16_t>(i);
         note.flags |= with_locks && i % 5 == 3 ? note_locked : 0;
     }
@@ -63,15 +67,16 @@ PhraseNoteList make_file_rhythm()
     return rhythm;
 }
 
-PhraseNoteList in_new_rhythm(PhraseNoteList notes, RhythmKind kind, uint64_t seed)
+PhraseNoteList in_new_rhythm(PhraseNoteList notes, std::optional<RhythmKind> kind, uint64_t seed)
 {
     static const ContextOptions options;
     set_global_random_state({seed, 1});
-    NewRhythm change(notes, options, {4, 4});
-    if (kind == from_file)
-        change.TakeFrom(make_file_rhythm());
+    if (kind == notes_and_rests)
+        rearrange_notes_and_rests(notes, options);
+    else if (kind == from_file)
+        NewRhythm(notes, options, {4, 4}).TakeFrom(make_file_rhythm());
     else
-        change.Generate(kind);
+        NewRhythm(notes, options, {4, 4}).Generate(*kind);
     return notes;
 }
 
@@ -81,14 +86,13 @@ TEST(NewRhythm, KeepsEveryNoteInItsOrderAndInThePhrase)
 {
     TestDataFolder libraries;
     for (const PhraseNoteList& run : make_runs()) {
-        for (RhythmKind kind :
-            {probabilistic, subdivision, generic, euclidean, polyrhythm, modern, from_file}) {
+        for (const std::optional<RhythmKind> kind : kinds) {
             const bool draws = kind != euclidean && kind != polyrhythm && kind != from_file;
             for (uint64_t seed = 1; seed <= (draws ? 50 : 1); seed++) {
                 const PhraseNoteList notes = in_new_rhythm(run, kind, seed);
                 ASSERT_TRUE(is_run(notes, run.events.Count()) && notes.length == run.length)
-                    << "kind " << static_cast<int>(kind) << ", seed " << seed << ": " << notes_text(run)
-                    << "\nbecame " << notes_text(notes);
+                    << "kind " << (kind ? static_cast<int>(*kind) : -1) << ", seed " << seed << ": "
+                    << notes_text(run) << "\nbecame " << notes_text(notes);
             }
         }
     }
