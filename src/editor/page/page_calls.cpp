@@ -28,7 +28,9 @@ void PageCalls::CallInTurn(const ContextCall& call)
     auto step = [&] { call(context_); };
     if (turn_.id == id && turn_.gesture->Step(step))
         return;
-    turn_ = {.id = id, .gesture = std::make_unique<QuorvaneContext::Gesture>(context_)};
+    turn_ = {.id = id,
+        .gesture = std::make_unique<QuorvaneContext::Gesture>(context_),
+        .modifiers = turn_.modifiers};
     turn_.gesture->Step(step);
 }
 

@@ -339,4 +339,9 @@ TEST_F(PageControls, ATurnBeginsAnewAfterAnyOtherCallAndWithAnotherKey)
             test.Wheel(at, 1, ctrl);
         },
         both(call(&C::Transpose, 1, PitchSteps::diatonic), call(&C::Transpose, 2, PitchSteps::chromatic)));
+
+    BeginAnew();
+    for (int notch = 0; notch < 5; notch++)
+        test.Wheel(at, 1, ctrl);
+    EXPECT_EQ(CountUndos(), 2) << "a key that stays held begins nothing anew";
 }
