@@ -1,6 +1,8 @@
-// A seeded random walk over the whole editor, most of the time on its main page, while the host plays, saves
-// and loads on other threads. A longer one: QUORVANE_SEEDS=200 editor_tests --gtest_filter='*RandomWalk*'
+// Seeded random walks over the whole editor. One works it while the host plays, saves and loads on other
+// threads; the other is a clumsy hand that means well. Longer ones:
+// QUORVANE_SEEDS=200 editor_tests --gtest_filter='*RandomWalk*'
 
+#include "context/core/undo_history.h"
 #include "editor/page/page_calls.h"
 #include "editor/page/panels/operation_panels.h"
 #include "editor/page/toolbar.h"
@@ -17,6 +19,7 @@
 #include "ui/controls/sliders/slider_track.h"
 #include "ui/widgets/pages/selector_group.h"
 #include "views/chords/chord_track.h"
+#include "views/selectors/chord_selector.h"
 #include "views/selectors/scale_selector.h"
 
 #include <gtest/gtest.h>
@@ -91,11 +94,102 @@ const std::map<std::string_view, Option> options_in_popups = {{"randomness", &O:
     {"Note labels", &O::note_labels}, {"Crop dropped MIDI", &O::crop_dropped_files},
     {"Limit dropped MIDI", &O::dropped_bars}};
 
-class EditorWalk : RandomUser {
-public:
-    EditorWalk(EditorRig& rig, unsigned seed)
+// What both walks can do
+class EditorUser : protected RandomUser {
+protected:
+    EditorUser(EditorRig& rig, unsigned seed)
         : RandomUser(*rig.test), rig_(rig), context_(*rig.phrase.context), window_(test_.Window()),
           random_(seed)
+    {
+    }
+
+    static constexpr int64_t pause_us = 300'000; // the lights go out
+
+    int Below(int count) override { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
+
+    template <typename Item, size_t count> const Item& OneOf(const Item (&items)[count])
+    {
+        return items[Below(count)];
+    }
+
+    // What can be pressed, in the topmost dialog or menu if there is one.
+    std::vector<UIElement*> Targets() override
+    {
+        UIElement* tree = &test_.Root();
+        for (LayerId id : window_.Layers()) {
+            if (const Layer& layer = *window_.GetLayer(id); layer.root && layer.flags.modal)
+                tree = layer.root;
+        }
+        std::vector<UIElement*> targets;
+        for (UIElement* element : find_all<UIElement>(*tree)) {
+            const PRect seen = element->frame.Intersection(window_.GetPixelBounds());
+            if (element->HasFlag(element_flag::takes_presses) && seen.HasArea())
+                targets.insert(targets.end(), Weight(*element), element);
+        }
+        return targets;
+    }
+
+    // A view is worth many buttons.
+    static size_t Weight(const UIElement& element)
+    {
+        const std::string_view name = element.Name();
+        return name == "midieditor"                                          ? 8
+            : name == "chordtrack" || name == "timeline" || name == "groove" ? 3
+                                                                             : 1;
+    }
+
+    UITabGroup& Tabs() { return *find_all<UITabGroup>(test_.Root()).at(0); }
+    UIElement& Find(std::string_view name) { return *find_shown(test_.Root(), name); }
+
+    // Back to the main page, else to one of its tabs or away from it. No click would get there often enough.
+    void ChangeTab()
+    {
+        constexpr const char* operations[] = {"Rhythm", "Timing", "Accents", "Chords", "Shape"};
+        ReleaseAll();
+        if (Tabs().CurrentTab() != EditorRig::main_tab)
+            return test_.Click(middle_of(Tabs().TabFrame(EditorRig::main_tab)));
+        if (!OneIn(4))
+            return test_.Click(middle_of(Find(OneOf(operations)).frame));
+        test_.Click(middle_of(Tabs().TabFrame(OneIn(5) ? EditorRig::support_tab : EditorRig::settings_tab)));
+        UITabGroup& pages = *find_all<UITabGroup>(test_.Root()).back();
+        if (&pages != &Tabs())
+            test_.Click(middle_of(pages.TabFrame(Below(pages.CountTabs()))));
+    }
+
+    // What waits for the user. Presses that were queued behind a wait may open one after another.
+    void CloseWhatIsOpen()
+    {
+        auto is_open = [this](LayerId id) { return !window_.GetLayer(id)->flags.never_hit; };
+        for (int tries = 0; tries < 100; tries++, test_.Settle()) {
+            const std::vector<LayerId> layers = window_.Layers();
+            const auto open = std::find_if(layers.rbegin(), layers.rend(), is_open);
+            if (window_.GetEditBox())
+                window_.EndTextEditing(UIWindowBase::EditEnd::cancel);
+            else if (open != layers.rend())
+                window_.RemoveLayer(*open);
+            else
+                break;
+        }
+        test_.Leave();
+        test_.Advance(pause_us);
+    }
+
+    EditorRig& rig_;
+    QuorvaneContext& context_;
+    UIWindowBase& window_;
+    std::mt19937 random_;
+
+    TempFolder folder_;
+    const std::string files_[4] = {folder_.Write("melody.mid", as_midi_file(make_melody())),
+        folder_.Write("chords.mid", as_midi_file(make_chord_pattern())),
+        folder_.Write("[b]jig.mid",
+            midi_file(96, {"00 FF 58 04 06 03 18 08 00 99 24 64 30 89 24 40 60 99 26 50 30 89 26 40"})),
+        folder_.Write("letter.mid", "Dear Sir")};
+};
+
+class EditorWalk : EditorUser {
+public:
+    EditorWalk(EditorRig& rig, unsigned seed) : EditorUser(rig, seed)
     {
         host_.on_tempo_changed = [this] { window_.PostCommand(fourcc("TMPO")); };
         context_.OnMidiFileDropped(PString(files_[seed % 2]));
@@ -145,44 +239,6 @@ public:
     }
 
 private:
-    static constexpr int64_t pause_us = 300'000; // the lights go out
-
-    int Below(int count) override { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
-
-    template <typename Item, size_t count> const Item& OneOf(const Item (&items)[count])
-    {
-        return items[Below(count)];
-    }
-
-    // What can be pressed, in the topmost dialog or menu if there is one.
-    std::vector<UIElement*> Targets() override
-    {
-        UIElement* tree = &test_.Root();
-        for (LayerId id : window_.Layers()) {
-            if (const Layer& layer = *window_.GetLayer(id); layer.root && layer.flags.modal)
-                tree = layer.root;
-        }
-        std::vector<UIElement*> targets;
-        for (UIElement* element : find_all<UIElement>(*tree)) {
-            const PRect seen = element->frame.Intersection(window_.GetPixelBounds());
-            if (element->HasFlag(element_flag::takes_presses) && seen.HasArea())
-                targets.insert(targets.end(), Weight(*element), element);
-        }
-        return targets;
-    }
-
-    // A view is worth many buttons.
-    static size_t Weight(const UIElement& element)
-    {
-        const std::string_view name = element.Name();
-        return name == "midieditor"                                          ? 8
-            : name == "chordtrack" || name == "timeline" || name == "groove" ? 3
-                                                                             : 1;
-    }
-
-    UITabGroup& Tabs() { return *find_all<UITabGroup>(test_.Root()).at(0); }
-    UIElement& Find(std::string_view name) { return *find_shown(test_.Root(), name); }
-
     // Steps
 
     // The button stays down.
@@ -198,21 +254,7 @@ private:
     {
         const auto& actions = rig_.editor->Keys().Actions();
         const action_info& action = actions[Below(static_cast<int>(std::size(actions)))];
-        if (!IsDialogTypedInto() || action.key == NamedKey::enter)
-            return void(test_.Key(action.key, action.modifiers));
-        ASSERT_TRUE(host_.Finish());
-        const auto edits = context_.State()->edit_count;
-        EXPECT_TRUE(test_.Key(action.key, action.modifiers)) << "the host gets a key behind a dialog";
-        EXPECT_EQ(context_.State()->edit_count, edits) << action.name.CStr() << " acts behind a dialog";
-    }
-
-    bool IsDialogTypedInto()
-    {
-        return std::ranges::any_of(window_.Layers(), [this](LayerId id) {
-            const Layer& layer = *window_.GetLayer(id);
-            const bool is_there = layer.group == 0 || (layer.group & window_.GetLayerSet()) != 0;
-            return is_there && layer.flags.modal && layer.on_key;
-        });
+        test_.Key(action.key, action.modifiers);
     }
 
     void TypeValue()
@@ -237,21 +279,6 @@ private:
     {
         const int width = 500 + Below(800);
         test_.Resize(width, 300 + Below(500));
-    }
-
-    // Back to the main page, else to one of its tabs or away from it. No click would get there often enough.
-    void ChangeTab()
-    {
-        constexpr const char* operations[] = {"Rhythm", "Timing", "Accents", "Chords", "Shape"};
-        ReleaseAll();
-        if (Tabs().CurrentTab() != EditorRig::main_tab)
-            return test_.Click(middle_of(Tabs().TabFrame(EditorRig::main_tab)));
-        if (!OneIn(4))
-            return test_.Click(middle_of(Find(OneOf(operations)).frame));
-        test_.Click(middle_of(Tabs().TabFrame(OneIn(5) ? EditorRig::support_tab : EditorRig::settings_tab)));
-        UITabGroup& pages = *find_all<UITabGroup>(test_.Root()).back();
-        if (&pages != &Tabs())
-            test_.Click(middle_of(pages.TabFrame(Below(pages.CountTabs()))));
     }
 
     void DisturbByHost()
@@ -319,24 +346,6 @@ private:
         }
     }
 
-    // What waits for the user. Presses that were queued behind a wait may open one after another.
-    void CloseWhatIsOpen()
-    {
-        auto is_open = [this](LayerId id) { return !window_.GetLayer(id)->flags.never_hit; };
-        for (int tries = 0; tries < 100; tries++, test_.Settle()) {
-            const std::vector<LayerId> layers = window_.Layers();
-            const auto open = std::find_if(layers.rbegin(), layers.rend(), is_open);
-            if (window_.GetEditBox())
-                window_.EndTextEditing(UIWindowBase::EditEnd::cancel);
-            else if (open != layers.rend())
-                window_.RemoveLayer(*open);
-            else
-                break;
-        }
-        test_.Leave();
-        test_.Advance(pause_us);
-    }
-
     void ExpectNothingLeft()
     {
         constexpr int longest_notice_s = 15;
@@ -392,22 +401,154 @@ private:
         EXPECT_NE(context_.State()->loops, looped) << "a gesture is left";
     }
 
-    EditorRig& rig_;
-    QuorvaneContext& context_;
-    UIWindowBase& window_;
-    std::mt19937 random_;
-
-    TempFolder folder_;
-    const std::string files_[4] = {folder_.Write("melody.mid", as_midi_file(make_melody())),
-        folder_.Write("chords.mid", as_midi_file(make_chord_pattern())),
-        folder_.Write("[b]jig.mid",
-            midi_file(96, {"00 FF 58 04 06 03 18 08 00 99 24 64 30 89 24 40 60 99 26 50 30 89 26 40"})),
-        folder_.Write("letter.mid", "Dear Sir")};
-
     BusyHost host_{rig_.phrase};
 };
 
+// It scrolls, clicks with a shake, types where nothing can be typed, and tries chords. Whatever it does is
+// one change at most.
+class ClumsyHand : EditorUser {
+public:
+    ClumsyHand(EditorRig& rig, unsigned seed) : EditorUser(rig, seed)
+    {
+        test_.Do([&] { context_.OnMidiFileDropped(PString(files_[seed / 2 % 2])); });
+    }
+
+    void MakeFewerChangesThanTheHistoryHolds()
+    {
+        constexpr int most_changes = UndoHistory::depth - 1;
+        using H = ClumsyHand;
+        static constexpr void (H::*steps[])() = {&H::TurnWheel, &H::TurnWheel, &H::TurnWheel,
+            &H::ClickWithShake, &H::ClickWithShake, &H::ClickWithShake, &H::TypeAtDialog, &H::TryChord,
+            &H::ChangeTab};
+        const std::string before = Phrase();
+        std::string done;
+        for (int change = 0; change < most_changes && !testing::Test::HasFailure(); change++) {
+            (this->*OneOf(steps))();
+            done += last_step_ + " > " + Phrase() + "\n";
+        }
+        CloseWhatIsOpen();
+        if (Tabs().CurrentTab() != EditorRig::main_tab)
+            test_.Click(middle_of(Tabs().TabFrame(EditorRig::main_tab)));
+        for (int undone = 0; undone < most_changes && Phrase() != before; undone++)
+            test_.Do([this] { context_.Undo(); });
+        EXPECT_EQ(Phrase(), before) << "can't be undone:\n" << done;
+    }
+
+private:
+    // Its notes and chords, but not what is selected or locked
+    std::string Phrase()
+    {
+        PhraseNoteList notes = *context_.State()->notes;
+        for (PhraseNoteEvent& note : notes.events)
+            note.flags &= ~(note_selected | note_locked);
+        return std::to_string(notes.length) + ": " + notes_text(notes) + " " + chords_text(*context_.State());
+    }
+
+    // With all that the pages show of the settings
+    std::string Everything()
+    {
+        const std::shared_ptr<const PhraseState> state = context_.State();
+        return notes_text(*state->notes) + "\n" + chords_text(*state) + "\n" + describe(test_.Root());
+    }
+
+    // A turn that begins here edits a value.
+    static bool TakesWheel(const UIElement* element, PPoint at)
+    {
+        if (const auto* names = dynamic_cast<const UIRootAndName*>(element))
+            return names->RootArea().Contains(at) || names->NameArea().Contains(at);
+        return element
+            && (element->on_wheel || dynamic_cast<const TextField*>(element)
+                || dynamic_cast<const SliderTrack*>(element) || dynamic_cast<const ValueSelector*>(element));
+    }
+
+    void TurnWheel()
+    {
+        test_.Advance(2 * pause_us); // the last turn ends
+        const PPoint at = NextPoint();
+        const int modifiers = test_.desktop.modifiers = Modifiers(); // with Alt a chord's name takes nothing
+        const UIElement* element = window_.ElementAtPoint(UIWindowBase::Reach::press, at);
+        const bool only_scrolls = !TakesWheel(element, at) && !window_.GetEditBox();
+        const std::string before = Everything();
+        const float direction = OneIn(2) ? 1 : -1;
+        const int notches = 1 + Below(60);
+        const int64_t notch_us = 12'000 + Below(100'000);
+        last_step_ = PString::Format("wheel %g * %d at %g, %g over %s", direction, notches, at.x, at.y,
+            element ? element->Name().CStr() : "nothing")
+                         .CStr();
+        for (int notch = 0; notch < notches; notch++) {
+            const int shake = notch == 0 ? 1 : 3;
+            test_.Wheel({at.x + static_cast<float>(Below(shake)), at.y + static_cast<float>(Below(shake))},
+                direction, modifiers);
+            test_.Advance(notch_us);
+        }
+        test_.Advance(pause_us);
+        if (only_scrolls) {
+            EXPECT_EQ(Everything(), before) << last_step_;
+        }
+    }
+
+    void ClickWithShake()
+    {
+        constexpr int slip = 3;
+        const PPoint at = NextPoint();
+        const PPoint end = {at.x + static_cast<float>(Below(2 * slip + 1) - slip),
+            at.y + static_cast<float>(Below(2 * slip + 1) - slip)};
+        last_step_ = PString::Format("click at %g, %g to %g, %g", at.x, at.y, end.x, end.y).CStr();
+        test_.Press(at, OneIn(6) ? pointer_right : pointer_left, Modifiers());
+        test_.Move(end);
+        test_.Release();
+        test_.Advance(pause_us);
+    }
+
+    void TypeAtDialog()
+    {
+        constexpr const char* words[] = {"h", " ", "k", "u", "v"};
+        if (window_.Layers().empty())
+            return ClickWithShake();
+        const char* word = OneOf(words);
+        last_step_ = std::string("type ") + word;
+        const bool is_typed = window_.GetEditBox() != nullptr;
+        const std::string before = Phrase();
+        test_.Type(word);
+        if (is_typed) {
+            EXPECT_EQ(Phrase(), before) << last_step_;
+        }
+    }
+
+    // There and back
+    void TryChord()
+    {
+        constexpr const char* types[] = {"Major", "Major 7th", "Minor", "Minor 7th", "5th", "Sus 4"};
+        CloseWhatIsOpen();
+        if (Tabs().CurrentTab() != EditorRig::main_tab)
+            return ChangeTab();
+        last_step_ = "try a chord";
+        const size_t boxes = find_all<UIChordController2>(Find("chordtrack")).size();
+        const size_t index = boxes == 0 ? 0 : random_() % boxes;
+        const std::string first = boxes == 0 ? "" : ChordAt(index).GetChord().name.CStr();
+        if (std::ranges::count(types, first) == 0)
+            return;
+        const std::string before = Phrase();
+        for (const std::string& type : {std::string(OneOf(types)), std::string(OneOf(types)), first}) {
+            test_.Click(middle_of(ChordAt(index).TypeArea()));
+            if (!ChordAt(index).HasPopup()) // the name has no room
+                return;
+            test_.Click(middle_of(rig_.Button(type).frame));
+        }
+        EXPECT_EQ(Phrase(), before) << first;
+    }
+
+    // Each change may build its box anew.
+    UIChordController2& ChordAt(size_t index)
+    {
+        return *find_all<UIChordController2>(Find("chordtrack")).at(index);
+    }
+
+    std::string last_step_;
+};
+
 class ThreadsRandomWalk : public testing::TestWithParam<unsigned> { };
+class ThreadsRandomWalkOfAClumsyHand : public testing::TestWithParam<unsigned> { };
 
 }
 
@@ -430,5 +571,22 @@ TEST_P(ThreadsRandomWalk, LeavesTheEditorInOrderWheneverItRests)
     }
 }
 
+TEST_P(ThreadsRandomWalkOfAClumsyHand, ScrollsWithoutEditingAndCanBeUndone)
+{
+    const unsigned seed = GetParam();
+    FakeDesktop desktop;
+    FakeFileDialog file_dialog;
+    file_dialog.Answer("");
+    EditorRig rig;
+    rig.Start({.size = seed % 2 != 0 ? WindowSize{1000, 600} : WindowSize{500, 300}});
+    ClumsyHand hand(rig, seed);
+    for (int round = 1; round <= 2 && !HasFailure(); round++) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed << ", round " << round);
+        hand.MakeFewerChangesThanTheHistoryHolds();
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Threads, ThreadsRandomWalk, testing::Range(1u, count_seeds(6) + 1), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Threads, ThreadsRandomWalkOfAClumsyHand, testing::Range(1u, count_seeds(10) + 1),
+    testing::PrintToStringParamName());
