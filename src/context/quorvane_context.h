@@ -193,6 +193,7 @@ public:
     // Playing
 
     void TogglePreview();
+    void EndLoopingPreview(); // for when nobody can see any more how to end it
     void SetLoop(bool loops);
     void SetLoopRange(std::optional<TickRange> range); // an empty one is none
     void SetCursor(int tick);

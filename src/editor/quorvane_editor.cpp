@@ -98,6 +98,7 @@ void QuorvaneEditor::Build()
         },
         this);
     window_.on_quit = [this] { NoteWindowFrame(); };
+    window_.on_close = [this] { phrase_.EndLoopingPreview(); };
     window_.SetLayerSet(1);
     install_help(window_);
 

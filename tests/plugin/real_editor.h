@@ -18,6 +18,7 @@ public:
         return is_open;
     }
 
+    bool IsHidden() const { return editor_->Window().IsHidden(); }
     QuorvaneContext& Phrase() { return editor_->Editor().Phrase(); }
 
     void Drop(PPoint at, const std::string& file)

@@ -83,6 +83,34 @@ int64_t count_wakes()
 
 }
 
+TEST_F(ThreadsRealEditor, EndsALoopingPreviewWhenItsWindowGoes)
+{
+    Open();
+    QuorvaneContext& phrase = plugin->Phrase();
+    phrase.LoadPhrase(make_notes(1024, "60@0+256"));
+    auto is_playing = [&] { return phrase.GetPlayback().source == Playback::Source::preview; };
+    auto is_silent = [&] { return !is_playing(); };
+
+    phrase.SetLoop(true);
+    phrase.TogglePreview();
+    ASSERT_TRUE(is_playing());
+    window->SetShown(false);
+    EXPECT_TRUE(eventually(is_silent)) << "hidden by the host";
+    window->SetShown(true);
+    EXPECT_TRUE(eventually([&] { return !plugin->IsHidden(); })) << "it can be worked again";
+
+    phrase.TogglePreview();
+    plugin->host->CloseEditor();
+    EXPECT_TRUE(eventually(is_silent));
+
+    plugin->Open(window->Inner());
+    phrase.SetLoop(false);
+    phrase.TogglePreview();
+    plugin->host->CloseEditor();
+    plugin->Do([](QuorvaneEditor&) {});
+    EXPECT_TRUE(is_playing()) << "it ends by itself";
+}
+
 TEST_F(ThreadsRealEditor, SleepsWhileNothingChanges)
 {
     Open();

@@ -67,6 +67,13 @@ void QuorvaneContext::TogglePreview()
         ShowNotice(ContextViews::Notice::error, "Melody Preview Instrument not found!");
 }
 
+void QuorvaneContext::EndLoopingPreview()
+{
+    Call call(*this);
+    if (state_.loops)
+        playback_->StopPreview();
+}
+
 void QuorvaneContext::OnHostTransport(bool running)
 {
     Call call(*this);

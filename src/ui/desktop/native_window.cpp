@@ -71,7 +71,7 @@ NativeWindow::NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle
               client_.OnPointer(event);
       }),
       cursor_(session.XDisplay(), handle_), keyboard_(session.XDisplay(), handle_, host),
-      dialog_(session.XDisplay(), handle_)
+      dialog_(session.XDisplay(), handle_), sight_(session.XDisplay(), handle_)
 {
     SDL_GetWindowSize(window, &size_.width, &size_.height);
     painted_size_ = size_;
@@ -83,7 +83,7 @@ bool NativeWindow::MoveIntoHost()
 {
     Display* display = session_.XDisplay();
     session_.HadError(); // earlier ones
-    XSelectInput(display, host_, StructureNotifyMask);
+    sight_.ListenAround(host_);
     XWindowAttributes host;
     if (!XGetWindowAttributes(display, host_, &host))
         return false;
@@ -126,6 +126,15 @@ void NativeWindow::AskForSize(WindowSize size)
         asked_size_ = size;
     else
         Resize(size.width, size.height);
+}
+
+void NativeWindow::FollowHostsWindows(const XEvent& event, int64_t now_us)
+{
+    if (event.type == UnmapNotify)
+        sight_.NoteVanished(now_us);
+    else if (event.type == ReparentNotify
+        && host_) // some hosts move the window into theirs when ours is open
+        sight_.ListenAround(host_);
 }
 
 void NativeWindow::FollowHost(int width, int height)
@@ -198,6 +207,10 @@ void NativeWindow::RunFrame(int64_t now_us)
         LookForNewPlace();
     FollowInput(now_us);
     dialog_.Look(now_us);
+    if (window_ && !is_hidden_ && sight_.HasVanished(now_us)) {
+        is_hidden_ = true;
+        client_.OnHidden();
+    }
     if (window_)
         is_minimized_ = SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED;
     Paint();
@@ -207,8 +220,8 @@ void NativeWindow::RunFrame(int64_t now_us)
 // text to SDL behind X's back.
 bool NativeWindow::NeedsFrames() const
 {
-    return pointer_.IsHeld() || !popups_.IsEmpty() || drag_out_ || keyboard_.IsWanted()
-        || dialog_.IsAwaited();
+    return pointer_.IsHeld() || !popups_.IsEmpty() || drag_out_ || keyboard_.IsWanted() || dialog_.IsAwaited()
+        || sight_.IsInDoubt();
 }
 
 void NativeWindow::Paint()

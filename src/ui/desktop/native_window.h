@@ -2,6 +2,7 @@
 
 #include "ui/desktop/dialog_adoption.h"
 #include "ui/desktop/drag/drag_out.h"
+#include "ui/desktop/host_sight.h"
 #include "ui/desktop/input/key_input.h"
 #include "ui/desktop/input/keyboard_focus.h"
 #include "ui/desktop/input/pointer_tracker.h"
@@ -52,6 +53,9 @@ public:
     // The host's window has this size now. It may have been larger than ours from the start: only a change
     // counts.
     void FollowHost(int width, int height);
+
+    // An event of another window, which may be one around ours.
+    void FollowHostsWindows(const _XEvent& event, int64_t now_us);
 
     // Also after the window has closed.
     WindowSize Size() const { return size_; }
@@ -117,4 +121,6 @@ private:
     KeyboardFocus keyboard_;
     std::unique_ptr<DragOut> drag_out_;
     DialogAdoption dialog_;
+    HostSight sight_;
+    bool is_hidden_ = false; // by the host, as the client knows it
 };

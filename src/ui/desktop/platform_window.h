@@ -42,6 +42,10 @@ public:
     // The window can't be seen any more, so its pop-ups have vanished.
     virtual void OnPopupsLost() { }
 
+    // The host has hidden its window, and ours in it, without closing them.
+    virtual void OnHidden() { }
+    virtual void OnShownAgain() { }
+
     // The user wants to close a window of its own. False leaves it there.
     virtual bool OnCloseRequest() { return true; }
 

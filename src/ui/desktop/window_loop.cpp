@@ -135,6 +135,8 @@ void WindowLoop::HandleX11Event(const XEvent& event, int64_t now_us)
 {
     for (const std::shared_ptr<NativeWindow>& window : std::vector(windows_)) {
         bool is_own = event.xany.window == window->Handle();
+        if (!is_own)
+            window->FollowHostsWindows(event, now_us);
         if (!is_own && event.xany.window != window->Host())
             continue;
         if (!window->IsOpen())

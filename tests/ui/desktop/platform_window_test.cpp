@@ -146,6 +146,34 @@ TEST_F(ThreadsPlatformWindow, HasTheDialogOfAnotherProgramBelongToTheHost)
     XDestroyWindow(display, dialog);
 }
 
+TEST_F(ThreadsPlatformWindow, TellsWhenTheHostHidesItAndNotWhenItIsMinimized)
+{
+    // As some hosts do, this one moves the window into another when ours is open.
+    Display* display = host->Connection();
+    const Window around = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 700, 500, 0, 0, 0);
+    XMapWindow(display, around);
+    XReparentWindow(display, host->Outer(), around, 0, 0);
+    XSync(display, False);
+    client.WaitForFrames(2);
+
+    const Atom state = XInternAtom(display, "WM_STATE", False);
+    auto vanish = [&](unsigned long why) {
+        XMapWindow(display, around);
+        XChangeProperty(display, around, state, state, 32, PropModeReplace,
+            reinterpret_cast<const unsigned char*>(&why), 1);
+        XUnmapWindow(display, around);
+        XSync(display, False);
+    };
+    vanish(IconicState);
+    sleep_us(400'000);
+    EXPECT_EQ(std::ranges::count(client.Lines(), "hidden"), 0);
+    vanish(WithdrawnState);
+    EXPECT_TRUE(client.Saw("hidden"));
+    XMapWindow(display, around);
+    XSync(display, False);
+    EXPECT_TRUE(client.Saw("shown again"));
+}
+
 TEST_F(ThreadsPlatformWindow, SleepsWhileNobodyTouchesIt)
 {
     auto is_quiet = [&] {

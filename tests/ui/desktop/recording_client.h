@@ -71,6 +71,8 @@ public:
         place_ = place;
     }
     void OnPopupsLost() override { Write("pop-ups lost"); }
+    void OnHidden() override { Write("hidden"); }
+    void OnShownAgain() override { Write("shown again"); }
     bool OnCloseRequest() override
     {
         Write("close request");

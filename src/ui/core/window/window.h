@@ -57,6 +57,7 @@ public:
     uint32_t disabled_tint = 0; // blended over the colours of disabled elements,
     int disabled_alpha = 128; // which then get this alpha; -1 keeps theirs
     std::function<void()> on_quit;
+    std::function<void()> on_close; // on the looper, each time that it closes
     std::function<void(bool has_keyboard)> focus_callback; // never waits
 
     // Life. From the owner's thread, without the lock.

@@ -80,7 +80,11 @@ void WindowLife::FinishClosing()
         End();
         return;
     }
-    run_guarded("closing window", [this] { TidyUp(); });
+    run_guarded("closing window", [this] {
+        TidyUp();
+        if (parts_.window.on_close)
+            parts_.window.on_close();
+    });
     parts_.queue.RunUICalls();
 
     std::lock_guard guard(mutex_);

@@ -48,6 +48,13 @@ public:
         });
     }
 
+    void OnHidden() override { window_.Close(); }
+    void OnShownAgain() override
+    {
+        const PRect bounds = window_.GetPixelBounds();
+        window_.Open(static_cast<int>(bounds.Width()), static_cast<int>(bounds.Height()));
+    }
+
     bool OnCloseRequest() override
     {
         window_.PostCommand(quit_request);

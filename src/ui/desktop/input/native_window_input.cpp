@@ -54,7 +54,10 @@ void NativeWindow::HandleEvent(const XEvent& event, int64_t now_us)
         return;
     case Expose:
         may_have_moved_ = true;
-        return pixels_.ShowAll();
+        pixels_.ShowAll();
+        if (std::exchange(is_hidden_, false))
+            client_.OnShownAgain();
+        return;
     }
 }
 

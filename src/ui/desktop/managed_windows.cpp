@@ -1,0 +1,30 @@
+#include "ui/desktop/managed_windows.h"
+
+#include "ui/desktop/input/focus_proxy.h"
+
+#include <X11/Xlib.h>
+
+std::vector<unsigned long> read_numbers(Display* display, NativeHandle window, const char* property)
+{
+    constexpr long most_numbers = 4096;
+    Atom type;
+    int format = 0;
+    unsigned long count = 0, rest;
+    unsigned char* data = nullptr;
+    XGetWindowProperty(display, window, XInternAtom(display, property, False), 0, most_numbers, False,
+        AnyPropertyType, &type, &format, &count, &rest, &data);
+    const auto* numbers = reinterpret_cast<const unsigned long*>(data);
+    std::vector<unsigned long> result;
+    if (data && format == 32)
+        result.assign(numbers, numbers + count);
+    if (data)
+        XFree(data);
+    return result;
+}
+
+NativeHandle managed_window_around(Display* display, NativeHandle window)
+{
+    while (window != None && read_numbers(display, window, "WM_STATE").empty())
+        window = parent_window(display, window);
+    return window;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "ui/desktop/input/input_events.h"
+
+#include <vector>
+
+struct _XDisplay;
+
+// A property that is a list of numbers; empty when the window has none.
+std::vector<unsigned long> read_numbers(_XDisplay* display, NativeHandle window, const char* property);
+
+// The window around this one that the window manager knows. 0 when it knows none.
+NativeHandle managed_window_around(_XDisplay* display, NativeHandle window);
