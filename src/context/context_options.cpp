@@ -10,7 +10,10 @@ using enum OptionRow::Kept;
 
 constexpr double any = INT32_MAX;
 
-// Option, default, lowest, highest, where it is kept
+// Option, default, lowest, highest, where it is kept.
+//
+// Stored projects and phrases have no names for the options in their record. All of them are lost when one of
+// these rows goes, moves or changes its type. A new one stands behind the last, and they have 0 for it.
 constexpr OptionRow table[] = {
     {&O::lowest_chord_note, 31, 0, 73, in_record},
     {&O::highest_chord_note, 67, 12, 85, in_record},

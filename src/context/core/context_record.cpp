@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t tag = fourcc("QVne");
 constexpr int version = 1;
-constexpr int reserved_words = 4;
+constexpr int options_size = 136; // with zeros at the end: the room for further options
 constexpr uint8_t signature_mark = 1;
 constexpr uint8_t notes_follow = 1;
 constexpr int16_t groove_follows = 1;
@@ -24,6 +24,7 @@ template <typename T> T default_if_zero(T value, const OptionRow& row)
 
 void write_options(PBuffer& target, const ContextOptions& options)
 {
+    const int end = target.Position() + options_size;
     for (const OptionRow& row : option_table()) {
         auto write = [&](auto field) {
             auto value = default_if_zero(options.*field, row);
@@ -32,10 +33,13 @@ void write_options(PBuffer& target, const ContextOptions& options)
         if (row.IsInRecord())
             std::visit(write, row.option);
     }
+    while (target.Position() < end)
+        target.WriteUInt8(0);
 }
 
 void read_options(PBuffer& source, ContextOptions& options)
 {
+    const int end = source.Position() + options_size;
     for (const OptionRow& row : option_table()) {
         auto read = [&](auto field) {
             source.ReadBytes(&(options.*field), sizeof(options.*field));
@@ -44,6 +48,7 @@ void read_options(PBuffer& source, ContextOptions& options)
         if (row.IsInRecord())
             std::visit(read, row.option);
     }
+    source.ReadSpan(end - source.Position());
 }
 
 // The readers of chunks take zeros for what is cut off. In this copy one more byte stands behind the data, so
@@ -74,7 +79,6 @@ bool read_head(PBuffer& source, ContextRecord& record)
         return false;
     record.tempo = source.ReadFloat();
     read_options(source, record.options);
-    source.ReadSpan(reserved_words * sizeof(int32_t));
     TimeSignature signature;
     signature.numerator = source.ReadInt8();
     signature.denominator = source.ReadUInt8();
@@ -114,8 +118,6 @@ void write_context_record(PBuffer& target, const PhraseState& phrase, const Cont
     target.WriteInt32(version);
     target.WriteFloat(tempo);
     write_options(target, options);
-    for (int i = 0; i < reserved_words; i++)
-        target.WriteInt32(0);
     target.WriteInt8(phrase.signature.numerator);
     target.WriteUInt8(phrase.signature.denominator);
     target.WriteUInt8(0);

@@ -1,5 +1,6 @@
 // Dropped files, the state, exported files and presets.
 
+#include "context/core/context_record.h"
 #include "framework/library/generic_presets.h"
 #include "tests/context/all_calls.h"
 #include "tests/context/test_context.h"
@@ -127,18 +128,46 @@ TEST_F(Files, OtherScalesGoWithThePhraseForWhichTheyWereFound)
     }
 }
 
-TEST_F(Files, TheStateBeginsWithItsOptionsInTheirOrder)
+// Where each option stands in a state, counted from the first
+constexpr std::pair<int, Option> places_of_options[] = {{0, &O::lowest_chord_note},
+    {2, &O::highest_chord_note}, {4, &O::repeat_chord_notes}, {6, &O::voicing_distance},
+    {8, &O::voicing_density}, {12, &O::voicing_range}, {16, &O::progression_chords},
+    {18, &O::displacement_direction}, {20, &O::displace_single_note}, {22, &O::displacement_count},
+    {24, &O::displacement_offset}, {28, &O::pitch_note_count}, {30, &O::pitch_chromatic},
+    {32, &O::pitch_offsets_up}, {34, &O::pitch_offsets_down}, {36, &O::rhythm_randomness},
+    {40, &O::subdivision_mode}, {44, &O::euclidean_offset}, {48, &O::rhythm_repetition},
+    {50, &O::rhythm_lengths}, {52, &O::rhythm_source_skip}, {54, &O::velocity_spread},
+    {58, &O::position_spread}, {62, &O::position_target}, {64, &O::velocity_per_note}, {66, &O::accent_every},
+    {68, &O::accent_counts_events}, {70, &O::strong_level}, {72, &O::weak_level}, {74, &O::contour},
+    {78, &O::connecting_count}, {80, &O::connecting_side}, {82, &O::connecting_length}, {86, &O::slice_count},
+    {88, &O::slice_boundary}, {92, &O::slice_swaps}, {94, &O::slice_notes}, {96, &O::slice_repeat},
+    {100, &O::slice_silence}, {104, &O::modern_division}, {106, &O::modern_allowed_lengths},
+    {108, &O::modern_event_length}, {110, &O::rests_order}, {112, &O::rests_changes}, {114, &O::rests_paired},
+    {116, &O::short_note_length}, {118, &O::chords_to_form}};
+
+TEST_F(Files, StoredProjectsKeepTheirOptions)
 {
-    EXPECT_EQ(StateBytes().substr(0, signature_at + 4),
-        from_hex("65 6E 56 51 01 00 00 00 00 00 F0 42 "
-                 "1F 00 43 00 00 00 03 00 00 00 00 3F 00 00 00 3F 04 00 " // voicing and chords
-                 "00 00 00 00 01 00 00 00 00 00 03 00 00 00 03 00 03 00 " // displacement, pitches
-                 "00 00 00 3F 00 00 00 00 00 00 00 00 02 00 00 00 00 00 " // rhythms
-                 "00 00 00 3F 00 00 00 42 00 00 00 00 04 00 00 00 5A 00 3C 00 " // spreads, accents
-                 "00 00 80 3F 01 00 01 00 00 01 00 00 " // contour, connecting notes
-                 "08 00 00 02 00 00 04 00 01 00 00 00 00 00 00 00 00 00 " // slices
-                 "01 00 1E 00 02 00 00 00 01 00 00 00 01 00 01 00 "
-                 "00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 04 04 00 01"));
+    constexpr char loss[] = "All stored projects and phrases would be lost. They have no names for their "
+                            "options: no row that is in_record may go, move or change its type.";
+    std::string state = StateBytes();
+    EXPECT_EQ(state.substr(0, options_at), from_hex("65 6E 56 51 01 00 00 00 00 00 F0 42"));
+    EXPECT_EQ(state.substr(signature_at, 4), from_hex("04 04 00 01")) << loss;
+
+    int number = 0;
+    for (const auto& [place, option] : places_of_options) {
+        auto put = [&]<typename T>(T O::*) { patch<T>(state, options_at + place, static_cast<T>(++number)); };
+        std::visit(put, option);
+    }
+    PBuffer source(state.data(), static_cast<int>(state.size()));
+    const std::optional<ContextRecord> record = read_context_record(source);
+    ASSERT_TRUE(record) << loss;
+    number = 0;
+    for (const auto& [place, option] : places_of_options)
+        ASSERT_EQ(get_option(record->options, option), ++number) << "at " << place << ". " << loss;
+    ASSERT_TRUE(LoadBytes(state));
+    EXPECT_EQ(StateBytes(), state);
+    EXPECT_EQ(std::ranges::count_if(option_table(), &OptionRow::IsInRecord), std::size(places_of_options))
+        << "A new one stands behind the last, in the table and here.";
 }
 
 TEST_F(Files, TheNextRunBeginsWithThePhraseAndTheSettingsOfTheLast)

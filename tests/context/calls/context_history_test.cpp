@@ -174,6 +174,11 @@ TEST_F(Frame, OptionsRunTheirOperationAlwaysNeverOrWhenItWasTheLast)
         When when;
         void (*operation)(QuorvaneContext& c);
     } cases[] = {
+        {{&O::rhythm_repetition, &O::rhythm_lengths, &O::rests_order}, after_it,
+            [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::probabilistic); }},
+        {{&O::rhythm_source_skip}, after_it, apply_rhythm_source},
+        {{&O::pitch_note_count}, after_it, [](QuorvaneContext& c) { c.RandomizePitches(Run::reroll); }},
+        {{&O::short_note_length}, after_it, [](QuorvaneContext& c) { c.RemoveShortNotes(Run::on_top); }},
         {{&O::slice_count, &O::slice_boundary, &O::slice_swaps, &O::slice_notes}, after_it,
             [](QuorvaneContext& c) { c.SlicePhrase(Run::reroll); }},
         {{&O::accent_every, &O::accent_counts_events, &O::strong_level, &O::weak_level}, after_it,
@@ -183,11 +188,31 @@ TEST_F(Frame, OptionsRunTheirOperationAlwaysNeverOrWhenItWasTheLast)
             [](QuorvaneContext& c) { c.AddConnectingNotes(Run::reroll); }},
         {{&O::displacement_count, &O::displacement_direction, &O::displace_single_note,
              &O::displacement_offset, &O::position_target, &O::position_spread, &O::velocity_per_note,
-             &O::velocity_spread, &O::quantize_division, &O::quantize_amount},
+             &O::velocity_spread, &O::quantize_division, &O::quantize_amount, &O::contour,
+             &O::modern_division, &O::modern_allowed_lengths, &O::modern_event_length, &O::rests_changes,
+             &O::rests_paired},
             always, [](QuorvaneContext&) {}},
-        {{&O::pitch_chromatic, &O::pitch_offsets_up, &O::tolerance}, never,
+        {{&O::pitch_chromatic, &O::pitch_offsets_up, &O::pitch_offsets_down, &O::tolerance}, never,
             [](QuorvaneContext& c) { c.RandomizePitches(Run::reroll); }},
+        {{&O::rhythm_randomness, &O::subdivision_mode, &O::euclidean_offset}, never,
+            [](QuorvaneContext& c) { c.RegenerateRhythm(RhythmKind::probabilistic); }},
+        {{&O::lowest_chord_note, &O::highest_chord_note, &O::repeat_chord_notes, &O::voicing_distance,
+             &O::voicing_density, &O::voicing_range},
+            never, [](QuorvaneContext& c) { c.Revoice(Voicing::random); }},
+        {{&O::progression_chords}, never, [](QuorvaneContext& c) { c.RandomizeProgression(); }},
+        {{&O::snap, &O::grid, &O::select_same_start, &O::select_same_end, &O::select_same_pitch,
+             &O::show_note_names, &O::show_scale_degrees, &O::row_shading, &O::note_labels,
+             &O::shade_chord_notes, &O::short_chord_names, &O::crop_dropped_files, &O::dropped_bars,
+             &O::export_number, &O::slice_repeat, &O::slice_silence, &O::restore_scale, &O::persist_name,
+             &O::auto_increment, &O::apply_with_chords, &O::apply_with_tempo, &O::apply_with_scale,
+             &O::apply_as, &O::first_explanation_displayed},
+            never, [](QuorvaneContext&) {}},
     };
+    for (const OptionRow& row : option_table()) {
+        const auto tells_of = [&](const auto& c) { return std::ranges::count(c.options, row.option) > 0; };
+        EXPECT_TRUE(std::ranges::any_of(cases, tells_of))
+            << "When does the option in row " << &row - option_table().data() << " run its operation again?";
+    }
     auto runs = [&](Option option) {
         uint32_t count = State()->edit_count;
         context->SetOption(option, option_row(option).highest);
