@@ -2,6 +2,7 @@
 
 #include "tests/editor/test_editor.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
 
 namespace {
@@ -60,12 +61,16 @@ TEST_F(Shortcuts, WorkOnEveryTabAndLeaveOtherKeysToTheHost)
     }
 }
 
-TEST_F(Shortcuts, AreAllCommandsOfThePhrase)
+TEST_F(Shortcuts, AreAllCommandsOfThePhraseAndToldInTheReadme)
 {
-    EXPECT_EQ(editor->Keys().Actions().size(), 17u);
+    std::ifstream file("README.md");
+    const std::string readme(std::istreambuf_iterator<char>(file), {});
+    const PString keys = PString(readme).Replace(" |", ",").Replace("|", ",");
     for (const action_info& action : editor->Keys().Actions()) {
         PMessage command(action.action_id);
         EXPECT_TRUE(phrase.context->HandleCommand(&command)) << action.name.CStr();
+        const PString key = KeyboardFocusHandler::KeyText(action);
+        EXPECT_TRUE(keys.Contains(PString::Format(", %s,", key.CStr()))) << action.name.CStr();
     }
 }
 
