@@ -2,6 +2,7 @@
 
 #include "host/plugin_host.h"
 #include "tests/environment.h"
+#include "tests/eventually.h"
 #include "tests/plugin/test_parts.h"
 #include "tests/temp_folder.h"
 
@@ -32,14 +33,6 @@ TEST(Synthesizer, PlaysEventsAtTheirOffsets)
 
 namespace {
 
-// Waits until so many frames were played.
-template <typename Count> bool reaches(int64_t frames, Count count)
-{
-    for (int i = 0; i < 2000 && count() < frames; i++)
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    return count() >= frames;
-}
-
 constexpr SoundDevice missing_device = {"alsa", "no such device"};
 constexpr SoundDevice silent_device = {"alsa", "null"};
 
@@ -64,7 +57,7 @@ TEST(ThreadsSoundOutput, AsksForSoundWithAndWithoutADevice)
         };
         SoundOutput output(play, 48000, 128, devices);
         EXPECT_EQ(output.HasDevice(), has_device);
-        EXPECT_TRUE(reaches(1000, [&] { return frames.load(); }));
+        EXPECT_TRUE(eventually([&] { return frames >= 1000; }));
         EXPECT_TRUE(comes_with_silence);
     }
 }
@@ -79,7 +72,7 @@ TEST(Player, RunsThePluginAndSaysWhenNobodyHearsIt)
     {
         Player player(*host, 48000, 100, std::span(&silent_device, 1));
         EXPECT_EQ(player.Problem(), nullptr);
-        EXPECT_TRUE(reaches(1000, [&] { return host->transport.Now().sample_position; }));
+        EXPECT_TRUE(eventually([&] { return host->transport.Now().sample_position >= 1000; }));
     }
     EXPECT_STREQ(Player(*host, 48000, 100, std::span(&missing_device, 1)).Problem(), "No sound device");
 }

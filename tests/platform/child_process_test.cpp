@@ -3,6 +3,7 @@
 #include "platform/file_dialog.h"
 #include "platform/threads.h"
 #include "tests/environment.h"
+#include "tests/eventually.h"
 #include "tests/temp_folder.h"
 
 #include <csignal>
@@ -17,8 +18,7 @@ using Paths = std::vector<std::string>;
 
 template <typename Ask> auto wait_for(Ask ask)
 {
-    for (int i = 0; i < 10'000 && !ask(); i++)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    eventually([&] { return static_cast<bool>(ask()); });
     return ask();
 }
 

@@ -1,6 +1,7 @@
 #include "host/plugin_host.h"
 #include "plugin/quorvane_plugin.h"
 #include "tests/environment.h"
+#include "tests/eventually.h"
 #include "tests/host_window.h"
 #include "tests/plugin/test_parts.h"
 #include "tests/temp_folder.h"
@@ -152,7 +153,5 @@ TEST(ThreadsManyPlugins, LiveInOneProcessWhateverTheHostDoes)
         projects.join();
     }
     EXPECT_EQ(TestContext::alive, 0);
-    for (int i = 0; i < 100 && thread_count() > threads_before; i++)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_EQ(thread_count(), threads_before);
+    EXPECT_TRUE(eventually([&] { return thread_count() == threads_before; })) << thread_count();
 }

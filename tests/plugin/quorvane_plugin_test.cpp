@@ -4,6 +4,7 @@
 #include "platform/message_box.h"
 #include "song/playback/host_state.h"
 #include "tests/environment.h"
+#include "tests/eventually.h"
 #include "tests/host_window.h"
 #include "tests/plugin/real_phrase.h"
 #include "tests/plugin/test_parts.h"
@@ -127,11 +128,7 @@ TEST_F(ThreadsQuorvanePlugin, HandsOverMidiThatCameBeforeItSounds)
         &heard, [&](const RTMidiEventHandler::Event& event) {
             heard += event.status == 0x91 && event.data1 == 60 && event.data2 == 100;
         });
-    auto hears = [&](int count) {
-        for (int i = 0; i < 500 && heard < count; i++)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        return heard == count;
-    };
+    auto hears = [&](int count) { return eventually([&] { return heard >= count; }) && heard == count; };
 
     auto host = Start();
     const MidiEvent note{.status = 0x91, .data1 = 60, .data2 = 100};
@@ -190,16 +187,14 @@ protected:
     static bool Hears(const std::string& line)
     {
         static std::string heard;
-        for (int i = 0; i < 500; i++) {
+        return eventually([&] {
             heard += TestEditor::TakeLines();
-            size_t place = heard.find(line + "\n");
-            if (place != std::string::npos) {
-                heard.erase(0, place + line.size() + 1);
-                return true;
-            }
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-        return false;
+            const size_t place = heard.find(line + "\n");
+            if (place == std::string::npos)
+                return false;
+            heard.erase(0, place + line.size() + 1);
+            return true;
+        });
     }
 
     std::optional<HostWindow> window_;
@@ -283,8 +278,7 @@ TEST_F(ThreadsPluginEditor, RemembersTheSizeOfItsWindow)
     host->Idle();
     host->Idle();
     EXPECT_EQ(asked, "500x1200 800x400 900x700 ");
-    for (int i = 0; i < 500 && host->GetEditorBounds().right != 900; i++)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_TRUE(eventually([&] { return host->GetEditorBounds().right == 900; }));
     host->CloseEditor();
     EXPECT_EQ(host->SaveState(), test_chunk("note 1", {900, 700, HostWindow::left, HostWindow::top}));
 }
@@ -358,9 +352,7 @@ TEST_F(ThreadsPluginEditor, HearsWhatTheHostSays)
     EXPECT_TRUE(TestContext::is_host_running);
     host->transport.SetPlaying(false);
     host->RunBlock(1000);
-    for (int i = 0; i < 500 && TestContext::is_host_running; i++)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_FALSE(TestContext::is_host_running);
+    EXPECT_TRUE(eventually([] { return !TestContext::is_host_running; }));
 }
 
 TEST_F(ThreadsPluginEditor, SaysWhyItDoesNotOpen)

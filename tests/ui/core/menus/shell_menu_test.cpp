@@ -1,11 +1,11 @@
 #include "tests/environment.h"
+#include "tests/eventually.h"
 #include "tests/temp_folder.h"
 #include "tests/test_window.h"
 
 #include <gtest/gtest.h>
 #include <set>
 #include <sstream>
-#include <thread>
 
 namespace {
 
@@ -29,12 +29,12 @@ struct ShellMenu : testing::Test {
     std::set<std::string> Opened(size_t count)
     {
         std::set<std::string> lines;
-        for (int tries = 0; lines.size() < count && tries < 10'000; ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        eventually([&] {
             std::istringstream text(folder.Read("opened"));
             for (std::string line; std::getline(text, line);)
                 lines.insert(line);
-        }
+            return lines.size() >= count;
+        });
         return lines;
     }
 
