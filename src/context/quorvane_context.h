@@ -33,6 +33,8 @@ class QuorvaneContext : public Context {
 public:
     static constexpr float usual_tempo = 120;
     static constexpr int empty_length = 4 * ticks_per_whole;
+    static constexpr int fewest_beats = 4;
+    static constexpr int most_beats = 999;
 
     // It begins with the phrase of the last run, which its destructor leaves in the parent's settings.
     // Its renderer becomes the manager's first, and the manager outlives it. Files lie in the data folder of
@@ -103,7 +105,7 @@ public:
     void WithMarkov(const std::function<void(MarkovState& markov)>& change); // to change its settings
 
     void SetScale(const Scale& scale); // no note moves
-    void SetPhraseLength(int beats); // 4 to 999; what begins behind the end is removed
+    void SetPhraseLength(int beats); // fewest_beats to most_beats; what begins behind the end is removed
     void SetTimeSignature(TimeSignature signature); // another one straightens the groove, not the notes
     void SetTempo(float tempo);
     void UseHostTempo(bool use);

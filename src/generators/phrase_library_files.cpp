@@ -1,6 +1,7 @@
 // How the items of the phrase library are read and written.
 
 #include "framework/buffer.h"
+#include "framework/digits.h"
 #include "framework/fourcc.h"
 #include "framework/library/database_paths.h"
 #include "framework/library/property_list.h"
@@ -92,9 +93,7 @@ PString creation_time(std::string_view comment, const PString& path)
 {
     constexpr std::string_view lead = "Added ";
     constexpr std::string_view form = "0000-00-00 00:00:00";
-    auto fits = [](char found, char wanted) {
-        return wanted == '0' ? found >= '0' && found <= '9' : found == wanted;
-    };
+    auto fits = [](char found, char wanted) { return wanted == '0' ? is_digit(found) : found == wanted; };
     if (comment.starts_with(lead)) {
         const std::string_view time = comment.substr(lead.size(), form.size());
         if (std::ranges::equal(time, form, fits))

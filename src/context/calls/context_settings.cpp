@@ -105,9 +105,6 @@ void QuorvaneContext::SetScale(const Scale& scale)
 
 void QuorvaneContext::SetPhraseLength(int beats)
 {
-    constexpr int fewest_beats = 4;
-    constexpr int most_beats = 999;
-
     Edit edit(*this);
     PhraseNoteList notes = BeginOperation();
     notes.length =

@@ -12,7 +12,7 @@ namespace {
 // The colour of text on a button, faded towards the theme's ground.
 uint32_t inactive_grey()
 {
-    return blend_color(theme_color(UIColor::button | 0xC00), color_for_theme(0x60000000, 0xA0FFFFFF));
+    return blend_color(theme_color(readable_on(UIColor::button)), color_for_theme(0x60000000, 0xA0FFFFFF));
 }
 
 }

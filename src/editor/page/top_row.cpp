@@ -39,16 +39,13 @@ int count_beats(const PhraseState& state)
 // The phrase's length as "16/4". Its limits widen for a phrase that is shorter or longer than can be chosen.
 class LengthField : public UIValueSelector<int> {
 public:
-    static constexpr int fewest_beats = 4;
-    static constexpr int most_beats = 999;
-
     LengthField() : UIValueSelector(selector_flag::text_mode) { }
 
     void ShowLength(const PhraseState& state)
     {
         const int beats = count_beats(state);
         const Form form = {
-            std::min(beats, fewest_beats), std::max(beats, most_beats), state.signature.denominator};
+            std::min(beats, C::fewest_beats), std::max(beats, C::most_beats), state.signature.denominator};
         if (std::exchange(form_, form) != form)
             SetRange(form.lowest, form.highest, 1, 1, PString::Format("%%u/%d", form.denominator));
         SetValue(beats);
@@ -59,7 +56,7 @@ public:
     bool HasChosenLength() const
     {
         const int beats = GetValue();
-        return beats <= most_beats && (beats >= fewest_beats || beats > form_.lowest);
+        return beats <= C::most_beats && (beats >= C::fewest_beats || beats > form_.lowest);
     }
 
 private:
@@ -70,6 +67,7 @@ private:
 
         bool operator==(const Form&) const = default;
     };
+    using C = QuorvaneContext;
 
     Form form_;
 };

@@ -21,7 +21,7 @@ public:
 
     void ComputeNaturalSize() override
     {
-        preferred_width = Indent() + static_cast<float>(text_.GetSize().width);
+        preferred_width = Indent() + text_.Width();
         preferred_height = limits.min_height = limits.max_height = static_cast<float>(text_.GetHeight());
     }
 

@@ -1,5 +1,7 @@
 #include "editor/support/version.h"
 
+#include "framework/digits.h"
+
 #include <algorithm>
 
 namespace {
@@ -17,11 +19,6 @@ constexpr const char* first_release =
     "Save the phrases that you like. The one you work on stays with your project.\r"
     "Choose your own colors, text size and shortcuts, and share themes as files."
     "\tChanged shortcuts last only as a file: export them, and import them next time.\r";
-
-bool is_digit(char character)
-{
-    return character >= '0' && character <= '9';
-}
 
 // Takes a number off the front, with the point that leads to the next. Gives its digits without leading
 // zeros, since they may be too many for an integer.

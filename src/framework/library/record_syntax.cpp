@@ -1,5 +1,7 @@
 #include "framework/library/record_syntax.h"
 
+#include "framework/digits.h"
+
 #include <algorithm>
 
 namespace {
@@ -13,8 +15,7 @@ bool is_blank(char character)
 bool is_key_character(char character)
 {
     return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z')
-        || (character >= '0' && character <= '9') || character == '_' || character == '-' || character == '@'
-        || character < 0;
+        || is_digit(character) || character == '_' || character == '-' || character == '@' || character < 0;
 }
 
 template <typename Predicate> size_t skip(std::string_view text, size_t position, Predicate predicate)

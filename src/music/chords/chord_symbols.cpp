@@ -1,5 +1,6 @@
 // Chords from symbols: C#m7/E, bVII7, Dsus4 [1ST INV].
 
+#include "framework/digits.h"
 #include "music/chords/chord.h"
 #include "music/chords/chord_library.h"
 #include "music/note_names.h"
@@ -22,11 +23,6 @@ struct SymbolRoot {
 
     bool IsDegree() const { return kind == numeral || kind == number; }
 };
-
-bool is_digit(char character)
-{
-    return character >= '0' && character <= '9';
-}
 
 bool is_note_letter(char character)
 {

@@ -52,11 +52,6 @@ int last_point(const Group& group, int grid)
     return snap_to_grid_up(group.start + group.duration, grid) - grid;
 }
 
-int draw_below(int count, rnd_context* random)
-{
-    return random_index_from_float(count, rnd_float(random));
-}
-
 // Either the groups behind a long one begin earlier, or that group and some before it begin later. False when
 // no group has a grid point inside.
 bool move_groups(TArray<Group>& groups, int grid, rnd_context* random)
@@ -70,11 +65,12 @@ bool move_groups(TArray<Group>& groups, int grid, rnd_context* random)
     int position = first_point(groups[chosen], grid);
     int points = (last_point(groups[chosen], grid) - position) / grid + 1;
     if (points > 1)
-        position += draw_below(points, random) * grid;
+        position += random_index_from_float(points, rnd_float(random)) * grid;
 
     int last = groups.Count() - 1;
     bool is_forward = chosen == 0 || (chosen != last && rnd_float(random) > 0.5f);
-    int count = 1 + draw_below(is_forward ? last - chosen : chosen + 1, random);
+    int most = is_forward ? last - chosen : chosen + 1;
+    int count = 1 + random_index_from_float(most, rnd_float(random));
     int first = is_forward ? chosen + 1 : chosen - count + 1;
     if (first > last)
         return true;

@@ -1,5 +1,6 @@
 #include "transforms/markov/markov_structure.h"
 
+#include "framework/digits.h"
 #include "framework/string.h"
 #include "music/ticks.h"
 
@@ -16,7 +17,7 @@ bool skip(std::string_view& text, char character)
 
 bool starts_with_digit(std::string_view text)
 {
-    return !text.empty() && text[0] >= '0' && text[0] <= '9';
+    return !text.empty() && is_digit(text[0]);
 }
 
 // A number with spaces and a sign in front, of 255 at most. Without a digit it is 0, and nothing is taken.

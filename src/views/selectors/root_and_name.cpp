@@ -45,9 +45,9 @@ void UIRootAndName::SetLabels(const PString& root, const PString& name, std::opt
 
 void UIRootAndName::MeasureLabels()
 {
-    root_width_ = static_cast<float>(root_.GetSize().width);
-    name_width_ = static_cast<float>(name_.GetSize().width);
-    short_name_width_ = static_cast<float>(short_name_.GetSize().width);
+    root_width_ = root_.Width();
+    name_width_ = name_.Width();
+    short_name_width_ = short_name_.Width();
     UpdatePreferredSize();
 }
 

@@ -217,8 +217,10 @@ TEST_P(EveryVariation, GivesSoundAndRepeatableNotesAtTheEndsOfItsRanges)
             Try(variation, !draws_anew_each_time(variation, i));
         }
     }
-    for (VariationMode mode : {VariationMode::phrase, VariationMode::track})
-        EXPECT_EQ(has_changed.contains(mode), works_on(mode, GetParam())) << static_cast<int>(mode);
+    for (VariationMode mode : {VariationMode::phrase, VariationMode::track}) {
+        EXPECT_EQ(has_changed.contains(mode), works_on(mode, GetParam()))
+            << "It changes notes on a " << (mode == VariationMode::phrase ? "phrase" : "track");
+    }
 }
 
 TEST_P(EveryVariation, TakesAnyValueThatAFileMayHold)

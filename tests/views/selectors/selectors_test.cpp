@@ -132,7 +132,7 @@ TEST_F(ThreadsChordSelector, WithoutRoomItShowsItsSymbolOrNothing)
         for (const char* each : texts) {
             PStyledText text(each, PFontEngine::Instance().GetRowFont(), theme_color(UIColor::button_text));
             text.Draw(canvas.view, end, selector->frame.top + top_on_baseline(text));
-            end += static_cast<float>(text.GetSize().width);
+            end += text.Width();
         }
         return canvas.pixels;
     };

@@ -184,8 +184,7 @@ UIElement& CellBuilder::operator()(const Custom& cell)
 UIButton& CellBuilder::MakePanelButton(const char* label)
 {
     constexpr uint32_t radius = 12;
-    // A faint black or white, whichever can be seen on the window's background
-    constexpr uint32_t under_pointer = UIColor::window_background | 0xD40;
+    constexpr uint32_t under_pointer = faint_on(UIColor::window_background, 0x40);
 
     std::unique_ptr<UIButton> made = make_round_button(label);
     UIButton& button = *made;

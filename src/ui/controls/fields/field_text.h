@@ -14,7 +14,7 @@ public:
     bool SetText(std::string_view text); // false: it had this text already
 
     // In pixels
-    float Width() { return static_cast<float>(text_.GetSize().width); }
+    float Width() { return text_.Width(); }
     PTextSize SizeOf(std::string_view other_text) const;
 
     bool IsHovered() const { return is_hovered_; }

@@ -126,15 +126,10 @@ Ink choose_ink(uint32_t text_id, const PRect& track, const SliderLook& look)
         track.left + look.fill_end};
 }
 
-float width_of(PStyledText& text)
-{
-    return static_cast<float>(text.GetSize().width);
-}
-
 void paint_text(PBufferWindow& buffer, PStyledText& text, PPoint at, const Ink& ink)
 {
     constexpr float overhang = 2; // of letters, beyond their measured width
-    const float left = at.x - overhang, right = at.x + width_of(text) + overhang;
+    const float left = at.x - overhang, right = at.x + text.Width() + overhang;
     const auto paint_between = [&](float begin, float end, uint32_t color) {
         const PClipGuard part(
             buffer, {std::max(begin, left), buffer.clip.top, std::min(end, right), buffer.clip.bottom});
@@ -189,12 +184,12 @@ void SliderPainter::PaintTexts(PBufferWindow& buffer, const PRect& track, const 
 
     caption_.SetText(look.caption);
     const float left = track.left + inset, right = track.right - inset;
-    const float left_room = std::max(least_left_room, width_of(left_text_) + behind_left_text);
-    const bool shows_left = !left_text_.Text().IsEmpty() && left + left_room + width_of(caption_) <= right;
+    const float left_room = std::max(least_left_room, left_text_.Width() + behind_left_text);
+    const bool shows_left = !left_text_.Text().IsEmpty() && left + left_room + caption_.Width() <= right;
     const float caption_x = shows_left ? left + left_room : left;
-    const float right_x = right - width_of(right_text_);
+    const float right_x = right - right_text_.Width();
     const bool shows_right =
-        !right_text_.Text().IsEmpty() && caption_x + width_of(caption_) + before_right_text <= right_x;
+        !right_text_.Text().IsEmpty() && caption_x + caption_.Width() + before_right_text <= right_x;
 
     const float caption_y = track.top + fonts.GetCentringOffset();
     paint_text(buffer, caption_, {caption_x, caption_y}, choose_ink(UIColor::slider_text, track, look));

@@ -1,5 +1,6 @@
 #include "ui/desktop/drag/uri_list.h"
 
+#include "framework/digits.h"
 #include "platform/sockets.h"
 
 #include <charconv>
@@ -23,7 +24,7 @@ bool equals_ignoring_case(std::string_view a, std::string_view b)
 bool is_plain(char character)
 {
     char letter = lower_case(character);
-    return (letter >= 'a' && letter <= 'z') || (letter >= '0' && letter <= '9')
+    return (letter >= 'a' && letter <= 'z') || is_digit(letter)
         || other_characters.find(letter) != std::string_view::npos;
 }
 

@@ -1,5 +1,6 @@
 #include "ui/paint/text/markup.h"
 
+#include "framework/digits.h"
 #include "ui/paint/text/font_engine.h"
 
 #include <algorithm>
@@ -34,11 +35,6 @@ constexpr ObjectType object_types[] = {
     {"ui", parse_info_styled::element},
     {"uc", parse_info_styled::centred_element},
 };
-
-bool is_digit(char character)
-{
-    return character >= '0' && character <= '9';
-}
 
 // -1 for other characters.
 int hex_digit(char character)

@@ -53,6 +53,7 @@ public:
     PTextSize GetSize();
     PTextSize GetUnrotatedSize();
     int GetHeight() { return GetUnrotatedSize().height; }
+    float Width() { return static_cast<float>(GetSize().width); } // as layouts count
 
     // For the next drawing to look up the colours of the theme again.
     void DiscardLayout() { is_laid_out_ = false; }

@@ -126,5 +126,15 @@ constexpr uint32_t darker(uint32_t id, uint8_t amount)
     return id | 0x200 | amount;
 }
 
+// Black or white, whichever can be seen on the entry; and the same with an alpha.
+constexpr uint32_t readable_on(uint32_t id)
+{
+    return id | 0xC00;
+}
+constexpr uint32_t faint_on(uint32_t id, uint8_t alpha)
+{
+    return id | 0xD00 | alpha;
+}
+
 // What an id of UIColor stands for now. Plain colours, and numbers below 256, come back as they are.
 uint32_t theme_color(uint32_t id);

@@ -35,11 +35,6 @@ void draw_text(const PBufferWindow& buffer, PStyledText& text, uint32_t color, P
     text.Draw(buffer, at.x, at.y);
 }
 
-float width_of(PStyledText& text)
-{
-    return static_cast<float>(text.GetSize().width);
-}
-
 } // namespace
 
 class ButtonPainter {
@@ -334,7 +329,7 @@ private:
         PStyledText& text = label.Fitted(room.right - left - for_icon, button_.ellipsis_side);
 
         const bool is_icon_first = button_.style == ButtonStyle::icon_and_text;
-        PaintIcon(is_icon_first ? left : left + width_of(text) + for_icon - IconWidth());
+        PaintIcon(is_icon_first ? left : left + text.Width() + for_icon - IconWidth());
         draw_text(buffer_, text, colors_.text,
             {is_icon_first ? left + for_icon : left, TopIn(box_, label.Height()) + button_.label_y_shift});
     }
@@ -368,7 +363,7 @@ private:
         const PRect& frame = button_.frame;
         for (auto& [corner, text, color] : button_.corner_texts_) {
             const float left =
-                corner == UIButton::Corner::left ? frame.left + 2 : frame.right - 2 - width_of(text);
+                corner == UIButton::Corner::left ? frame.left + 2 : frame.right - 2 - text.Width();
             const float top = frame.bottom - static_cast<float>(text.GetSize().height);
             draw_text(buffer_, text, widget_color(button_, color), {left, top});
         }

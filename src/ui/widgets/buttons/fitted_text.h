@@ -20,7 +20,7 @@ public:
     void DiscardLayout();
 
     // Of the full text, in pixels.
-    float Width() { return static_cast<float>(full_.GetSize().width); }
+    float Width() { return full_.Width(); }
     float Height(); // without a gap below the last line, so that labels with tags and without stand alike
 
     // What to draw in this room. A text with tags is never shortened: clip it.

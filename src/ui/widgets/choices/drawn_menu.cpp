@@ -99,8 +99,7 @@ void UIMenuItem2::UpdatePreferredSize()
     } else {
         label_.SetFont(menu ? menu->font : nullptr);
         label_.DiscardLayout();
-        preferred_width = limits.min_width =
-            LeftMargin() + static_cast<float>(label_.GetSize().width) + right_margin;
+        preferred_width = limits.min_width = LeftMargin() + label_.Width() + right_margin;
         preferred_height = PFontEngine::Instance().GetLineHeight();
     }
     limits.min_height = limits.max_height = preferred_height;
@@ -204,6 +203,6 @@ void popup_menu_close(popup_menu_info& menu)
 float popup_menu_left_margin(popup_menu_info& menu)
 {
     if (menu.left_margin < 0)
-        menu.left_margin = static_cast<float>(PStyledText("AAAA", menu.font).GetSize().width);
+        menu.left_margin = PStyledText("AAAA", menu.font).Width();
     return menu.left_margin;
 }

@@ -97,7 +97,7 @@ PRect UIListItem::ExpanderRect(const PRect& row) const
 
 void UIListItem::DrawDecorations(PBufferWindow& buffer, const PRect& row)
 {
-    constexpr uint32_t triangle_color = UIColor::list_triangle | 0x14E; // a variant of it
+    constexpr uint32_t triangle_color = lighter(UIColor::list_triangle, 0x4E);
     if (HasExpander()) {
         const PRect box = ExpanderRect(row);
         const uint32_t usual_color = boxed_expander ? UIColor::list_text : triangle_color;

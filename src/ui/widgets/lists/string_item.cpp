@@ -28,11 +28,6 @@ float height_with_margins(PStyledText& text)
     return static_cast<float>(text.GetSize().height) + 1 + part_of_line(text, 0.4f);
 }
 
-float width_of(PStyledText& text)
-{
-    return static_cast<float>(text.GetSize().width);
-}
-
 } // namespace
 
 UIStringItem::UIStringItem(std::string_view text, std::shared_ptr<PFont> font) : text_(text, std::move(font))
@@ -70,7 +65,7 @@ void UIStringItem::FollowTexts()
 {
     if (HasFlag(element_flag::size_follows_content)) {
         UpdatePreferredSize();
-        ResizeTo(HasFlag(element_flag::width_follows_content) ? width_of(text_) : frame.Width(),
+        ResizeTo(HasFlag(element_flag::width_follows_content) ? text_.Width() : frame.Width(),
             HasFlag(element_flag::height_follows_content) ? preferred_height : frame.Height(), Redraw::no);
         if (List())
             List()->LayOutItems();
@@ -81,12 +76,12 @@ void UIStringItem::FollowTexts()
 float UIStringItem::WidthOfTexts()
 {
     if (!second_text_)
-        return width_of(text_);
+        return text_.Width();
     if (second_text_placement < 0)
-        return width_of(text_) - second_text_placement;
+        return text_.Width() - second_text_placement;
     if (second_text_placement > 0)
-        return width_of(*second_text_) + second_text_placement;
-    return std::max(width_of(text_), width_of(*second_text_));
+        return second_text_->Width() + second_text_placement;
+    return std::max(text_.Width(), second_text_->Width());
 }
 
 // Of its line, margin included.
@@ -140,7 +135,7 @@ void UIStringItem::PlaceAttachedElement()
 
 void UIStringItem::PrepareHelp(PPoint at)
 {
-    const bool is_cut_off = List() && TextIndentation() + width_of(text_) > List()->frame.Width();
+    const bool is_cut_off = List() && TextIndentation() + text_.Width() > List()->frame.Width();
     SetText(!is_cut_off ? PString() : is_plain_ ? escape_markup(Text()) : Text());
     UIListItem::PrepareHelp(at);
 }

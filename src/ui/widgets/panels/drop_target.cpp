@@ -31,8 +31,7 @@ void UIDropTarget::SetPlain(bool is_plain)
 void UIDropTarget::UpdatePreferredSize()
 {
     PFontEngine& fonts = PFontEngine::Instance();
-    preferred_width = limits.min_width =
-        fonts.ScaledFontSize(2.5f) + static_cast<float>(caption_.GetSize().width);
+    preferred_width = limits.min_width = fonts.ScaledFontSize(2.5f) + caption_.Width();
     preferred_height = limits.min_height = fonts.GetLineHeight();
     ApplySizeRules();
 }
@@ -68,7 +67,7 @@ uint32_t UIDropTarget::StripeColor() const
 // In the middle, on a patch without stripes. One that is too wide shows its beginning.
 void UIDropTarget::DrawCaption(PBufferWindow& buffer, const PRect& inside)
 {
-    const auto width = static_cast<float>(caption_.GetSize().width);
+    const auto width = caption_.Width();
     const auto height = static_cast<float>(caption_.GetSize().height);
     const float left = inside.left + std::max(centred_in(inside.Width(), width), 0.f);
     const float top = inside.top + std::max(top_in_middle(inside.Height(), height), -2.f);

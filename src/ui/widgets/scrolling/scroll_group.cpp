@@ -16,8 +16,7 @@ struct EdgeKind {
     SideColors colors;
 };
 
-// A faint black or white, whichever can be seen on the window's background.
-constexpr uint32_t line = UIColor::window_background | 0xD28;
+constexpr uint32_t line = faint_on(UIColor::window_background, 0x28);
 
 // The first whose flag is set decides.
 constexpr EdgeKind edge_kinds[] = {

@@ -26,7 +26,7 @@ UILabelGroup::UILabelGroup(float caption_width, std::string_view caption, std::u
 
 float UILabelGroup::MeasureCaptionColumn()
 {
-    return std::max(caption_width_, static_cast<float>(caption_.GetSize().width) + gap_behind_caption);
+    return std::max(caption_width_, caption_.Width() + gap_behind_caption);
 }
 
 void UILabelGroup::OfferCaptionColumn(float width)
@@ -46,7 +46,7 @@ void UILabelGroup::ComputeNaturalSize()
         TakeHeightLimits(*control);
         preferred_height = std::max(row_height(), control->preferred_height);
     } else {
-        preferred_width = static_cast<float>(caption_.GetSize().width);
+        preferred_width = caption_.Width();
         preferred_height = row_height();
         limits = {preferred_width, preferred_width, preferred_height, preferred_height};
     }

@@ -142,7 +142,7 @@ void UIString::Draw(PBufferWindow& buffer)
 PPoint UIString::TextPlace()
 {
     const PRect place = scrolled_frame(*this);
-    const float spare = place.Width() - static_cast<float>(block_.GetSize().width);
+    const float spare = place.Width() - block_.Width();
     const float indent = alignment == Align::right ? spare
         : alignment == Align::center               ? std::floor((spare + 1) / 2)
                                                    : 0;

@@ -93,7 +93,7 @@ float UITextControl::LabelColumn()
 {
     if (label_.Text().IsEmpty())
         return 0;
-    return std::max(label_width, static_cast<float>(label_.GetSize().width) + gap_behind_label);
+    return std::max(label_width, label_.Width() + gap_behind_label);
 }
 
 // The box with its border.
