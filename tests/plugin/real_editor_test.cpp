@@ -299,6 +299,23 @@ TEST_F(ThreadsRealEditor, StoresTheLastChangeOfEachSettingWhicheverEndsLast)
     }
 }
 
+TEST_F(ThreadsRealEditor, StoresTheThemeThatIsShownLast)
+{
+    Open();
+    plugin.reset(); // a first run has stored the usual theme
+    Open();
+    std::optional<WholePlugin> second(std::in_place);
+    ASSERT_TRUE(second->Open(0));
+    const uint32_t color = theme_color(UIColor::window_background);
+    UIColorManager::Instance().SetValue(UIColor::window_background, 0xff123456);
+    second.reset();
+    UIColorManager::Instance().SetValue(UIColor::window_background, color); // as the first one has read it
+    plugin.reset();
+
+    Open();
+    EXPECT_EQ(theme_color(UIColor::window_background), color);
+}
+
 TEST_F(ThreadsRealEditor, OpensAndEndsWhileTheServerIsSilent)
 {
     UpdateServer server;

@@ -5,12 +5,14 @@
 #include "editor/settings/stored_theme.h"
 #include "editor/support/version.h"
 #include "editor/window/window_placement.h"
+#include "framework/buffer.h"
 #include "framework/threads/application.h"
 #include "music/note_names.h"
 #include "song/playback/host_state.h"
 #include "ui/core/window/window.h"
 #include "ui/desktop/screen/render_driver.h"
 #include "ui/paint/text/font_engine.h"
+#include "ui/paint/theme/color_manager.h"
 #include "views/roll/phrase_editor.h"
 #include "views/view_preferences.h"
 
@@ -299,6 +301,7 @@ struct EditorSettings::Shared {
     std::mutex mutex;
     bool is_loaded = false;
     EditorValues values;
+    PBuffer told_colors; // the theme that the application knows
 };
 
 EditorSettings::EditorSettings(QuorvaneEditor& owner, PApplication& application)
@@ -343,6 +346,7 @@ void EditorSettings::LoadShared(Shared& shared, int display_width)
             row.apply(editor_, values);
     }
     load_theme(stored_);
+    UIColorManager::Instance().ExportColors(shared.told_colors);
 }
 
 void EditorSettings::ApplyOwn()
@@ -362,6 +366,22 @@ void EditorSettings::Store()
         store(stored_, key, 0);
     store(stored_, "lastver", built_version());
     store_theme(stored_);
+    TellThemeChange();
+}
+
+// It belongs to the process, and what this editor has read may be older than what another one has stored.
+void EditorSettings::TellThemeChange()
+{
+    Shared& shared = ProcessWide<Shared>::Instance();
+    std::lock_guard guard(shared.mutex);
+    PBuffer colors;
+    UIColorManager::Instance().ExportColors(colors);
+    if (std::ranges::equal(colors.Bytes(), shared.told_colors.Bytes()))
+        return;
+    PMessage change;
+    store_theme(change);
+    application_.SettingChanged(change);
+    shared.told_colors = std::move(colors);
 }
 
 void EditorSettings::Changed(const void* value)

@@ -89,6 +89,7 @@ private:
     struct Shared;
 
     void LoadShared(Shared& shared, int display_width);
+    void TellThemeChange();
 
     QuorvaneEditor& editor_;
     PApplication& application_;
