@@ -39,8 +39,9 @@ struct PApplication::LastChanges {
         return changes;
     }
 
-    std::mutex mutex;
+    std::mutex mutex; // also held from reading the file to writing it
     PMessage settings;
+    PMessage unwritten; // those that no file has yet
 };
 
 PApplication::PApplication()
@@ -69,26 +70,36 @@ int PApplication::LoadSettingsFile(const PString& path)
 
 void PApplication::RefreshSettings()
 {
+    std::lock_guard guard(last_changes_->mutex);
     PMessage stored;
-    if (read_settings(settings_file_, stored) == 0) {
-        PMessage newest = stored;
-        newest.TakeChanges(stored_settings_, settings);
-        settings = std::move(newest);
-        stored_settings_ = std::move(stored);
-    }
-    TakeLastChanges();
+    read_settings(settings_file_, stored);
+    settings = WithChanges(stored);
+    stored_settings_ = std::move(stored);
 }
 
 void PApplication::SettingChanged(const PMessage& change)
 {
     std::lock_guard guard(last_changes_->mutex);
     last_changes_->settings.TakeChanges({}, change);
+    last_changes_->unwritten.TakeChanges({}, change);
 }
 
-void PApplication::TakeLastChanges(PMessage& target) const
+void PApplication::TakeLastChanges()
 {
     std::lock_guard guard(last_changes_->mutex);
-    target.TakeChanges({}, last_changes_->settings);
+    settings.TakeChanges({}, last_changes_->settings);
+}
+
+// An instance may have an old value of what was changed in another one, so those don't count as its own.
+PMessage PApplication::WithChanges(PMessage stored) const
+{
+    PMessage before = stored_settings_;
+    PMessage now = settings;
+    before.TakeChanges({}, last_changes_->settings);
+    now.TakeChanges({}, last_changes_->settings);
+    stored.TakeChanges(before, now);
+    stored.TakeChanges({}, last_changes_->unwritten);
+    return stored;
 }
 
 int PApplication::SaveSettingsFile(Save save)
@@ -106,19 +117,17 @@ int PApplication::SaveSettingsFile(Save save)
 
 bool PApplication::StoreChanges()
 {
-    static std::mutex mutex; // of all instances, from reading the file to writing it
-    std::lock_guard guard(mutex);
-    PMessage newest;
-    read_settings(settings_file_, newest);
-    newest.TakeChanges(stored_settings_, settings);
-    TakeLastChanges(newest); // also one back to what this instance has read
+    std::lock_guard guard(last_changes_->mutex);
+    PMessage stored;
+    read_settings(settings_file_, stored);
 
     PBuffer content;
-    newest.Flatten(content);
+    WithChanges(std::move(stored)).Flatten(content);
     PBuffer file;
     make_directories(settings_file_.GetDirectory());
     if (content.Compress(file, packed_settings) != 0 || file.WriteFile(settings_file_) != 0)
         return false;
+    last_changes_->unwritten = PMessage();
     stored_settings_ = settings;
     return true;
 }

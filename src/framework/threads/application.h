@@ -42,7 +42,7 @@ public:
     void SettingChanged(const PMessage& change);
 
     // Brings those changes of all instances into the settings; the file gets them in any case.
-    void TakeLastChanges() { TakeLastChanges(settings); }
+    void TakeLastChanges();
 
     enum class Save {
         interim, // they are saved again when the application ends
@@ -57,7 +57,7 @@ public:
 
 private:
     struct LastChanges;
-    void TakeLastChanges(PMessage& target) const;
+    PMessage WithChanges(PMessage stored) const;
     bool StoreChanges();
 
     const std::shared_ptr<LastChanges> last_changes_; // of all instances, for as long as one lives
