@@ -65,10 +65,13 @@ private:
 
     std::vector<midi_import_event> notes_;
     int shortest_note_ = 1;
+    struct StruckNote {
+        int index = none;
+        int ends_left = 0; // some files strike a note twice at once, and end it as often
+    };
     struct Key {
-        int sounding = none; // the index of the note
-        bool awaits_earlier_end = false; // that note has cut another short, whose note-off may still follow
-        int struck_twice = none; // the last note, if it began twice at once: its last note-off counts
+        StruckNote last;
+        StruckNote before; // its note-off may follow the start of the last one
     };
     std::vector<std::array<Key, 128>> keys_; // for each record
 
@@ -187,19 +190,20 @@ void ImportHooks::Mf_noteon(int channel, int key, int velocity)
     if (key > 127 || notes_.size() == most_notes)
         return;
     int track = TrackOf(channel);
-    auto& [sounding, awaits_earlier_end, struck_twice] = keys_[track][key];
+    auto& [last, before] = keys_[track][key];
     auto level = static_cast<uint8_t>(std::min(velocity, 127));
-    if (sounding != none && notes_[sounding].time == Mf_tracktime) {
-        notes_[sounding].velocity = std::max(notes_[sounding].velocity, level);
-        struck_twice = sounding;
+    const bool sounds = last.index != none && notes_[last.index].length == 0;
+    if (sounds && notes_[last.index].time == Mf_tracktime) {
+        notes_[last.index].velocity = std::max(notes_[last.index].velocity, level);
+        last.ends_left++;
         return;
     }
-    struck_twice = none;
     // An earlier track of the same record may have left a note open that starts later: it stays as it is.
-    awaits_earlier_end = sounding != none && notes_[sounding].time < Mf_tracktime;
-    if (awaits_earlier_end)
-        notes_[sounding].length = LengthUntilNow(notes_[sounding]);
-    sounding = static_cast<int>(notes_.size());
+    const bool is_before = last.index != none && notes_[last.index].time < Mf_tracktime;
+    if (sounds && is_before)
+        notes_[last.index].length = LengthUntilNow(notes_[last.index]);
+    before = is_before ? last : StruckNote();
+    last = {static_cast<int>(notes_.size()), 1};
     notes_.push_back({Mf_tracktime, 0, static_cast<uint8_t>(key), level, static_cast<uint16_t>(track)});
 }
 
@@ -208,15 +212,15 @@ void ImportHooks::Mf_noteoff(int channel, int key, int)
     if (key > 127)
         return;
     int track = TrackOf(channel);
-    auto& [sounding, awaits_earlier_end, struck_twice] = keys_[track][key];
+    auto& [last, before] = keys_[track][key];
     // Many programs write a repeated note before the end of the one that it follows.
-    if (std::exchange(awaits_earlier_end, false) && notes_[sounding].time == Mf_tracktime)
+    const bool ends_before = before.ends_left > 0 && notes_[last.index].time == Mf_tracktime;
+    StruckNote& ended = ends_before ? before : last;
+    if (ended.ends_left == 0)
         return;
-    if (const int ended = sounding != none ? sounding : struck_twice; ended != none) {
-        midi_import_event& note = notes_[ended];
-        note.length = std::max({note.length, LengthUntilNow(note), shortest_note_});
-    }
-    sounding = none;
+    ended.ends_left--;
+    midi_import_event& note = notes_[ended.index];
+    note.length = std::max({note.length, LengthUntilNow(note), shortest_note_});
 }
 
 int ImportHooks::LengthUntilNow(const midi_import_event& note) const

@@ -41,8 +41,10 @@ TEST(MidiFileImport, PairsNotes)
         {96, "00 90 3C 64 00 3C 50 10 3C 00", " 60@0+16*100"},
         // Struck twice at once, it ends with the last of its ends. A note that was struck once has only one.
         {96, "00 90 3C 40 00 3C 50 01 3C 00 2F 3C 00", " 60@0+48*80"},
+        {96, "00 90 3C 40 00 3C 50 01 3C 00 2F 3C 00 30 3C 00", " 60@0+48*80"}, // all keys end with the track
         {96, "00 90 3C 40 00 3C 50 00 3C 50 01 3C 00 00 3C 00 2F 3C 00 10 3C 50 01 3C 00 10 3C 00",
             " 60@0+48*80 60@64+1*80"},
+        {96, "00 90 3C 40 00 3C 50 01 3C 00 2F 3C 40 00 3C 00 30 3C 00", " 60@0+48*80 60@48+48*64"},
         {96, "00 80 3C 40", ""},
         {96, "00 90 3C FF 10 90 FF 40 10 3C 00", " 60@0+32*127"}, // damaged
         {96, "00 C0 07 00 C0 08", ""},
