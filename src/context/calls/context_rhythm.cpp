@@ -28,12 +28,15 @@ const PhraseInstance* find_first_notes(const Song& song)
     return nullptr;
 }
 
-// The phrase's notes, without the whole bars before the first one.
+// The phrase's notes, without the whole bars before the first one. Who plays a little early means the next
+// bar.
 PhraseNoteList notes_from_first_bar(const PhraseInstance& phrase, TimeSignature signature)
 {
+    constexpr int earliest = 24;
+
     const TArray<PhraseNoteEvent>& notes = phrase.def.notes.events;
     const int bar = time_signature_ticks_per_bar(signature);
-    const int first_bar = (phrase.position + notes[0].start) / bar * bar;
+    const int first_bar = (phrase.position + notes[0].start + earliest) / bar * bar;
 
     PhraseNoteList moved;
     moved.InsertEventsFrom(notes, phrase.position - first_bar);

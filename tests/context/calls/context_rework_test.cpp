@@ -252,6 +252,10 @@ TEST_F(Rework, TheRhythmSourceIsADroppedFile)
     EXPECT_EQ(notes_text(*State()->rhythm_source), "60@256+128v64 60@1408+128v64");
     EXPECT_EQ(State()->rhythm_source->length, 1536);
 
+    folder.Write("early.mid", midi_file(96, {"85 7D 90 3C 40 33 3C 00 30 3E 40 30 3E 00"}));
+    context->DropRhythmSource(PString(folder / "early.mid"));
+    EXPECT_EQ(notes_text(*State()->rhythm_source), "60@0+128v64 60@256+128v64");
+
     folder.Write("text.mid", "no music");
     context->DropRhythmSource(PString(folder / "text.mid"));
     EXPECT_EQ(views.Take(), "[error] Only MIDI files can be dropped here");
@@ -259,7 +263,7 @@ TEST_F(Rework, TheRhythmSourceIsADroppedFile)
     folder.Write("silent.mid", std::string(silent, sizeof silent - 1));
     context->DropRhythmSource(PString(folder / "silent.mid"));
     EXPECT_EQ(views.Take(), "[error] Empty tracks found in MIDI file");
-    EXPECT_EQ(State()->rhythm_source_name, "late.mid");
+    EXPECT_EQ(State()->rhythm_source_name, "early.mid");
 }
 
 // Voicing
