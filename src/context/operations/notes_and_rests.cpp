@@ -77,9 +77,11 @@ void lay_end_to_end(PhraseNoteList& notes, const TArray<Unit>& units, int positi
     for (const Unit& unit : units) {
         for (int index : unit.events) {
             PhraseNoteEvent& note = notes.events[index];
+            const int latest_end = note.IsLocked() ? std::max(note.End(), notes.length) : notes.length;
             note.PlaceAt(std::min(position, notes.length - 1)); // a drum hit without a length may come last
             if (!note.IsLocked())
                 note.length = unit.latest_end - unit.start;
+            note.EndBy(latest_end);
         }
         position += unit.duration;
     }
