@@ -100,8 +100,9 @@ void ChordIndex::FindSimplest()
     // As places in that order; what has a pitch class more has all of the mask too.
     std::vector<int> ranks(mask_count, INT_MAX);
     for (int rank = static_cast<int>(chords_.size()) - 1; rank >= 0; rank--) {
-        if (int mask = masks_[by_complexity[rank]])
-            ranks[mask] = rank;
+        int chord = by_complexity[rank];
+        if (masks_[chord] != 0 && is_detected_type(chords_[chord]))
+            ranks[masks_[chord]] = rank;
     }
     for (int bit = 1; bit < mask_count; bit <<= 1) {
         for (int mask = 0; mask < mask_count; mask++) {

@@ -49,7 +49,7 @@ public:
     // The same among the types that played notes are named by: see is_detected_type.
     ChordMatch DetectedByMask(int mask, int preferred_root) const;
 
-    // The least complex chord that has all these pitch classes, on the preferred root if there is one.
+    // The least complex of these types that has all the pitch classes, on the preferred root if there is one.
     ChordMatch SimplestContaining(int mask, int preferred_root) const;
 
     // Calls back with every chord on every root on which it has all these pitch classes. "Major", "Minor" and

@@ -19,16 +19,34 @@ ChordMatch ChordFinder::FindExact(int pitch_classes, int lowest_pitch) const
 
 ChordMatch ChordFinder::FindSimplest(const SoundingSection& section, int pitch_classes) const
 {
-    ChordMatch simplest = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
+    ChordMatch simplest = FindSimplest(pitch_classes, section.lowest_pitch);
     for (int lightest : section.LightestFirst(pitch_classes)) {
         if (simplest)
             break;
         pitch_classes &= ~pitch_class_bit(lightest);
-        simplest = index_->SimplestContaining(pitch_classes, section.lowest_pitch);
+        simplest = FindSimplest(pitch_classes, section.lowest_pitch);
     }
-    if (simplest && !is_detected_type(*simplest.type))
-        return index_->SimplestContaining(pitch_classes, -1);
     return simplest;
+}
+
+static bool has_all(ChordMatch chord, int pitch_classes)
+{
+    return chord
+        && (pitch_classes & ~transpose_pitch_class_mask(chord.type->PitchClassMask(), chord.root)) == 0;
+}
+
+ChordMatch ChordFinder::FindSimplest(int pitch_classes, int lowest_pitch) const
+{
+    const ChordMatch exact = index_->ByMask(pitch_classes, -1);
+    if (!exact || is_detected_type(*exact.type))
+        return index_->SimplestContaining(pitch_classes, lowest_pitch);
+
+    // A seventh that lacks a note may have any of the others in the bass. If it lacks its third, the context
+    // has that.
+    const ChordMatch seventh = index_->SimplestContaining(pitch_classes, -1);
+    const ChordMatch minor = {index_->ByName("Minor 7th").type, seventh.root};
+    const bool is_minor = IsInContext(seventh.root + 3) && !IsInContext(seventh.root + 4);
+    return is_minor && has_all(minor, pitch_classes) ? minor : seventh;
 }
 
 ChordMatch ChordFinder::GiveThird(ChordMatch chord) const
@@ -90,7 +108,7 @@ ChordMatch ChordFinder::FindLikeliest(int pitch_classes, int lowest) const
     for (const char* name : {"Major", "Minor"}) {
         const MyChord* triad = index_->ByName(name).type;
         for (int root = 0; triad && root < 12; root++) {
-            if ((pitch_classes & ~transpose_pitch_class_mask(triad->PitchClassMask(), root)) == 0)
+            if (has_all({triad, root}, pitch_classes))
                 consider({triad, root});
         }
     }

@@ -25,6 +25,7 @@ public:
     ChordMatch Complete(int pitch_classes, int lowest_pitch);
 
 private:
+    ChordMatch FindSimplest(int pitch_classes, int lowest_pitch) const;
     ChordMatch CompleteNote(int root) const;
     ChordMatch FindLikeliest(int pitch_classes, int lowest) const;
     int Unlikelihood(ChordMatch chord, int pitch_classes, int lowest) const;

@@ -142,6 +142,11 @@ TEST_F(ChordDetection, KnowsADominantSeventhWithoutItsThird)
 {
     Notes blues = music({"Bb2+C3+G3:8 D3+F3+G3:8 C3+D3+A3:8 C3+Eb3+F3:8"});
     EXPECT_EQ(Detect(blues), "C7:8 G7:8 D7:8 F7:8");
+    for (const char* broken : {"D3:4 F3:2 G3:2", "F3:4 G3:2 D4:2", "G3:4 D4:2 F4:2"}) {
+        EXPECT_EQ(Detect(music({broken}), by_bars, &c_major), "G7:8") << broken;
+        EXPECT_EQ(Detect(music({broken}), by_bars, &c_minor), "Gm7:8") << broken;
+        EXPECT_EQ(Detect(music({broken})), "G7:8") << broken;
+    }
     EXPECT_EQ(Detect(music({"D3+F3+G3+A3:8"})), "Dmadd11:8");
 }
 
@@ -243,6 +248,8 @@ TEST_F(ChordDetection, HearsTheHarmonyOfPieces)
         {"a diminished chord in the same way",
             music({"C3:8 | D3:8", broken("C4 Eb4 Gb4 A4 C4 Eb4 Gb4 A4 D4 F4 A4 D5 A4 F4 D4 A3").c_str()}),
             "Cdim7:8 Dm:8"},
+        {"a chord with a bass that goes on to the next",
+            music({broken("C3 E3 C3 G3 C3 G3 C3 F#2 G2 B2 D3 G3 D3 B2 G2 D2").c_str()}), "C:6 Gbdim:2 G:8"},
         {"two chords in a bar that are a sixth chord together", music({"C3:4 A2:4", "E4:2 G4:2 C4:2 E4:2"}),
             "C:4 Am:4"},
         {"a song over held chords",
