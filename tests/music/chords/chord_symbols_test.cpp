@@ -310,7 +310,8 @@ TEST_F(ChordSymbols, AreReadAsLeadSheetsWriteThem)
     const std::pair<const char*, const char*> cases[] = {{"C-", "Cm"}, {"Cmi", "Cm"}, {"CΔ", "CM7"},
         {"CΔ7", "CM7"}, {"CMI7", "Cm7"}, {"D-/F", "Dm/F"}, {"Co", "Cdim"}, {"A minor", "Am"},
         {"A Minor 7", "Am7"}, {"Eb major 7", "EbM7"}, {"C7-9", "C7b9"}, {"C7+9", "C7#9"}, {"C7-5", "C7b5"},
-        {"C7(+5)", "Caug7"}, {"Cm7-5", "Cm7b5"}, {"viio", "VIIdim"}};
+        {"C7(+5)", "Caug7"}, {"Cm7-5", "Cm7b5"}, {"Cmi7-5", "Cm7b5"}, {"C13-9", "C13b9"}, {"C9+11", "C9#11"},
+        {"C diminished 7", "Cdim7"}, {"A minor 9", "Am9"}, {"viio", "VIIdim"}};
     for (auto [written, meant] : cases) {
         EXPECT_TRUE(MyChord::IsSymbol(written)) << written;
         EXPECT_EQ(symbol_of(MyChord::FromText(written)), meant);
