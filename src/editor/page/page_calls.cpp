@@ -1,5 +1,20 @@
 #include "editor/page/page_calls.h"
 
+#include <algorithm>
+#include <tuple>
+
+namespace {
+
+bool are_same_notes(const PhraseNoteList& a, const PhraseNoteList& b)
+{
+    auto heard = [](const PhraseNoteEvent& note) {
+        return std::tuple(note.start, note.length, note.note, note.level);
+    };
+    return std::ranges::equal(a.events, b.events, {}, heard, heard);
+}
+
+}
+
 PageCalls::PageCalls(QuorvaneContext& context, UIWindowBase& window)
     : context_(context), window_(window), state_(context.State())
 {
@@ -28,17 +43,20 @@ void PageCalls::CallInTurn(const ContextCall& call)
     auto step = [&] { call(context_); };
     if (turn_.id == id && turn_.gesture->Step(step))
         return;
-    turn_ = {.id = id,
-        .gesture = std::make_unique<QuorvaneContext::Gesture>(context_),
-        .modifiers = turn_.modifiers};
+    turn_ = {.id = id, .gesture = std::make_unique<QuorvaneContext::Gesture>(context_)};
     turn_.gesture->Step(step);
 }
 
 void PageCalls::CallWithNotches(const WheelEvent& notch, const NotchCall& call)
 {
-    if (std::exchange(turn_.modifiers, notch.modifiers) != notch.modifiers)
-        turn_ = {.modifiers = notch.modifiers};
-    Call([&](QuorvaneContext& context) { call(context, turn_.notches += notch.delta < 0 ? -1 : 1); });
+    if (turn_.modifiers != notch.modifiers)
+        turn_ = {};
+    const int way = notch.delta < 0 ? -1 : 1;
+    const std::shared_ptr<const PhraseNoteList> before = context_.State()->notes;
+    Call([&](QuorvaneContext& context) { call(context, turn_.notches += way); });
+    turn_.modifiers = notch.modifiers;
+    if (are_same_notes(*before, *context_.State()->notes))
+        turn_.notches -= way;
 }
 
 void PageCalls::Report(UIElement& control, double value, const ContextCall& call)

@@ -32,7 +32,8 @@ public:
     bool Call(const ContextCall& call);
 
     // For a notch that means "more" or "less", not a value: the call gets the sum of the turn's notches.
-    // Another key that is held begins anew.
+    // Those that changed nothing don't count, so the first one back from the end of a range acts. Another key
+    // that is held begins anew.
     using NotchCall = std::function<void(QuorvaneContext& context, int notches)>;
     void CallWithNotches(const WheelEvent& notch, const NotchCall& call);
 

@@ -287,8 +287,8 @@ TEST_F(PageControls, DisplayOptions)
 
 TEST_F(PageControls, ATurnOfTheWheelIsOneStepThatLeadsBack)
 {
-    for (const auto& [name, notches] : {std::pair{"Length", 4}, {"Transpose", 9}, {"Change velo", 40},
-             {"Change length", 40}, {"contour", 40}}) {
+    for (const auto& [name, notches] : {std::pair{"Length", 4}, {"Transpose", 9}, {"Change velo", 12},
+             {"Change length", 3}, {"contour", 40}}) {
         SCOPED_TRACE(name);
         BeginAnew();
         if (!IsShown(name))
@@ -344,4 +344,19 @@ TEST_F(PageControls, ATurnBeginsAnewAfterAnyOtherCallAndWithAnotherKey)
     for (int notch = 0; notch < 5; notch++)
         test.Wheel(at, 1, ctrl);
     EXPECT_EQ(CountUndos(), 2) << "a key that stays held begins nothing anew";
+}
+
+TEST_F(PageControls, ATurnBackFromTheEndOfARangeActsAtOnce)
+{
+    for (const char* name : {"Transpose", "Change velo", "Change length"}) {
+        SCOPED_TRACE(name);
+        Drop(make_melody());
+        for (const float way : {1.f, -1.f}) {
+            for (int notch = 0; notch < 200; notch++)
+                test.Wheel(At(name), way);
+            const std::string end = Notes();
+            test.Wheel(At(name), -way);
+            EXPECT_NE(Notes(), end);
+        }
+    }
 }
