@@ -85,6 +85,7 @@ void PointerHover::LookAgain()
         parts_.help.PointerMoved(at, element);
     else if (!has_scrolled)
         return;
+    parts_.help.Disarm();
     MoveOnto(element, at, last_->drag ? last_->drag.get() : own_drag_);
 }
 

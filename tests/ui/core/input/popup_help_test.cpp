@@ -56,6 +56,24 @@ TEST_F(ThreadsHelp, ComesWhenThePointerHasRestedAndGoesWhenItMovesAway)
     EXPECT_EQ(RestAt({50, 10}), "Plays 66,26");
 }
 
+TEST_F(ThreadsHelp, ComesForNothingThatSlidesUnderTheRestingPointer)
+{
+    Probe* row = Add("row", {0, 100, 200, 200}, Probe::hoverable);
+    row->SetText("Chooses");
+    test.Move({10, 10});
+    button->MoveTo(0, 200, Redraw::yes);
+    row->MoveTo(0, 0, Redraw::yes);
+    EXPECT_EQ(RestAt({10, 10}), "");
+    EXPECT_EQ(RestAt({11, 10}), "Chooses 27,26");
+
+    test.Move({10, 210});
+    window.AddGlide(button, [this](int64_t) {
+        button->Invalidate();
+        return false;
+    });
+    EXPECT_EQ(RestAt({10, 210}), "") << "it has scrolled inside";
+}
+
 TEST_F(ThreadsHelp, AnOwnerMayOfferAnElementOrDeleteItself)
 {
     button->on_help = [&](UIElement& self, PPoint) {
