@@ -3,6 +3,7 @@
 #include "context/quorvane_context.h"
 #include "music/note_names.h"
 #include "ui/controls/value_drag.h"
+#include "ui/core/input/click_range.h"
 #include "ui/core/input/cursors.h"
 #include "ui/desktop/input/keyboard.h"
 #include "ui/dialogs/floating_label.h"
@@ -147,6 +148,13 @@ private:
 
     // Editing
 
+    // A press on a note may shake, as any click. Beyond that it is a drag, which counts every pixel.
+    bool IsDrag(PPoint pointer)
+    {
+        is_drag_ |= is_beyond_click_range(press_.at, pointer);
+        return is_drag_;
+    }
+
     // False when something else has ended the gesture.
     bool Step(QuorvaneContext::Gesture& gesture, const std::function<void()>& calls)
     {
@@ -170,12 +178,14 @@ private:
         NotifySelection();
     }
 
-    // Makes a step for each new distance from the press, once there has been any.
+    // Makes a step for each new distance from the press.
     void TrackLength(QuorvaneContext::Gesture& gesture, const std::function<void(int ticks)>& calls)
     {
         int ticks = 0;
         bool goes_on = true;
         window_.TrackMouseWhileDown([&](PPoint pointer) {
+            if (!IsDrag(pointer))
+                return;
             const int before = std::exchange(ticks, TicksFromPress(pointer));
             if (goes_on && ticks != before)
                 goes_on = Step(gesture, [&] { calls(ticks); });
@@ -225,7 +235,7 @@ private:
         int pitch = first_pitch;
         window_.TrackMouseWhileDown([&](PPoint pointer) {
             const int new_pitch = editor_.PitchAtY(pointer.y).value_or(pitch);
-            if (!bubble || (pointer.x == x && new_pitch == pitch))
+            if (!bubble || !IsDrag(pointer) || (pointer.x == x && new_pitch == pitch))
                 return;
             x = pointer.x;
             pitch = new_pitch;
@@ -296,6 +306,7 @@ private:
     QuorvaneContext& context_;
     const MouseEvent press_;
     const TickAxis::Hold hold_;
+    bool is_drag_ = false;
 };
 
 PRect PhraseEditorElement2::RubberBandRect() const

@@ -157,17 +157,24 @@ TEST_F(RollMouse, DragsMoveCopyResizeAndDraw)
     }
 }
 
-TEST_F(RollMouse, APressThatNeverMovesChangesNoNote)
+TEST_F(RollMouse, APressThatShakesChangesNoNote)
 {
     Load("60@10+250");
     for (const auto& [tick, modifiers] : {std::pair(100, 0), {255, 0}, {100, ctrl}}) {
         test.Press(At(tick, 60), pointer_left, modifiers);
         test.Advance(1'300'000);
-        test.Move(moved(At(tick, 60), 0, 1));
+        for (const auto& [right, down] : {std::pair(0, 1), {5, 5}, {-5, -5}})
+            test.Move(moved(At(tick, 60), right, down));
         test.Release();
         EXPECT_EQ(phrase.Notes(), "60@10+250s");
     }
     EXPECT_EQ(phrase.CountUndos(), 0);
+
+    test.Press(At(100, 60), pointer_left, shift);
+    test.Move(At(110, 60));
+    test.Move(At(102, 60));
+    test.Release();
+    EXPECT_EQ(phrase.Notes(), "60@12+250s") << "a drag counts every pixel";
 }
 
 TEST_F(RollMouse, ACtrlPressIsDroppedWhenItsNoteGoesOrTheWindowCloses)

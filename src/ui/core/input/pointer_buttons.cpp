@@ -1,17 +1,10 @@
 #include "ui/core/input/pointer_buttons.h"
 
+#include "ui/core/input/click_range.h"
 #include "ui/core/input/layer_presses.h"
 #include "ui/core/layers/popup_layers.h"
 #include "ui/core/window/edit_box.h"
 #include "ui/core/window/window_parts.h"
-
-#include <cmath>
-
-bool is_beyond_click_range(PPoint a, PPoint b)
-{
-    constexpr float range = 5;
-    return std::abs(a.x - b.x) > range || std::abs(a.y - b.y) > range;
-}
 
 void PointerButtons::NotePlace(PPoint at)
 {

@@ -6,9 +6,6 @@
 
 struct WindowParts;
 
-// Two places are those of one click when they are no more than 5 pixels apart on either axis.
-bool is_beyond_click_range(PPoint a, PPoint b);
-
 // Presses and releases, on their way from the user-interface thread through the input worker to the elements.
 // An element that got a press gets exactly one release, after its press handler has returned.
 class PointerButtons {

@@ -1,5 +1,6 @@
 #include "ui/core/input/pointer_wheel.h"
 
+#include "ui/core/input/click_range.h"
 #include "ui/core/input/layer_presses.h"
 #include "ui/core/window/edit_box.h"
 #include "ui/core/window/window_parts.h"

@@ -1,6 +1,6 @@
 #include "ui/core/menus/open_menu.h"
 
-#include "ui/core/input/pointer_buttons.h"
+#include "ui/core/input/click_range.h"
 #include "ui/core/menus/menu_level.h"
 #include "ui/desktop/input/keyboard.h"
 

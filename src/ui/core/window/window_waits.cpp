@@ -1,5 +1,6 @@
 #include "ui/core/window/window_waits.h"
 
+#include "ui/core/input/click_range.h"
 #include "ui/core/window/window_parts.h"
 
 #include <ranges>
