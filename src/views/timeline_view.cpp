@@ -137,7 +137,7 @@ void UITimelineView::SetScrollOffset(float x, float, Clamp)
 // What the chord track leaves scrolls as over the ruler below it.
 void UITimelineView::MouseWheel(const WheelEvent& wheel)
 {
-    if (chord_track_->frame.Contains(wheel.at))
+    if (wheel.goes_on || chord_track_->frame.Contains(wheel.at))
         ruler_->MouseWheel(wheel);
     else
         UIElement::MouseWheel(wheel);

@@ -127,8 +127,8 @@ TEST_F(ChordTrack, OnlyTheNamesTakeTheWheelAndTheRestScrolls)
 
     Show(256);
     const PPoint behind_name = InChords(900);
-    for (int notch = 0; notch < 10; notch++) // other names slide under the pointer
-        test.Wheel(behind_name, 1);
+    for (int notch = 0; notch < 10; notch++) // other names slide under the pointer, which shakes a little
+        test.Wheel(moved(behind_name, 0, notch % 2 ? -5.5f : -0.5f), 1);
     test.Advance(1'000'000);
     EXPECT_GT(Axis().Offset(), 500);
     EXPECT_EQ(phrase.Chords(), first_chords);
