@@ -254,7 +254,21 @@ private:
     {
         const auto& actions = rig_.editor->Keys().Actions();
         const action_info& action = actions[Below(static_cast<int>(std::size(actions)))];
-        test_.Key(action.key, action.modifiers);
+        if (!IsDialogTypedInto() || action.key == NamedKey::enter)
+            return void(test_.Key(action.key, action.modifiers));
+        ASSERT_TRUE(host_.Finish());
+        const auto edits = context_.State()->edit_count;
+        EXPECT_TRUE(test_.Key(action.key, action.modifiers)) << "the host gets a key behind a dialog";
+        EXPECT_EQ(context_.State()->edit_count, edits) << action.name.CStr() << " acts behind a dialog";
+    }
+
+    bool IsDialogTypedInto()
+    {
+        return std::ranges::any_of(window_.Layers(), [this](LayerId id) {
+            const Layer& layer = *window_.GetLayer(id);
+            const bool is_there = layer.group == 0 || (layer.group & window_.GetLayerSet()) != 0;
+            return is_there && layer.flags.modal && layer.on_key;
+        });
     }
 
     void TypeValue()
