@@ -132,9 +132,8 @@ void NativeWindow::FollowHostsWindows(const XEvent& event, int64_t now_us)
 {
     if (event.type == UnmapNotify)
         sight_.NoteVanished(now_us);
-    else if (event.type == ReparentNotify
-        && host_) // some hosts move the window into theirs when ours is open
-        sight_.ListenAround(host_);
+    else if (event.type == ReparentNotify && host_)
+        sight_.ListenAround(host_); // some hosts move the window into theirs when ours is open
 }
 
 void NativeWindow::FollowHost(int width, int height)
