@@ -40,8 +40,8 @@ protected:
     }
 
     // Where these parts of a state begin. The others are found by their tags, which read backwards.
-    static constexpr size_t options_at = 12;
-    static constexpr size_t signature_at = 148;
+    static constexpr int options_at = 12;
+    static constexpr int signature_at = 148;
 };
 
 template <typename T> void patch(std::string& state, size_t offset, T value)
@@ -128,7 +128,8 @@ TEST_F(Files, OtherScalesGoWithThePhraseForWhichTheyWereFound)
     }
 }
 
-// Where each option stands in a state, counted from the first
+// Where each option stands in a state, counted from the first. Old projects have only zeros behind these.
+constexpr int size_of_first_options = 120;
 constexpr std::pair<int, Option> places_of_options[] = {{0, &O::lowest_chord_note},
     {2, &O::highest_chord_note}, {4, &O::repeat_chord_notes}, {6, &O::voicing_distance},
     {8, &O::voicing_density}, {12, &O::voicing_range}, {16, &O::progression_chords},
@@ -158,14 +159,19 @@ TEST_F(Files, StoredProjectsKeepTheirOptions)
         auto put = [&]<typename T>(T O::*) { patch<T>(state, options_at + place, static_cast<T>(++number)); };
         std::visit(put, option);
     }
-    PBuffer source(state.data(), static_cast<int>(state.size()));
-    const std::optional<ContextRecord> record = read_context_record(source);
-    ASSERT_TRUE(record) << loss;
-    number = 0;
-    for (const auto& [place, option] : places_of_options)
-        ASSERT_EQ(get_option(record->options, option), ++number) << "at " << place << ". " << loss;
-    ASSERT_TRUE(LoadBytes(state));
-    EXPECT_EQ(StateBytes(), state);
+    ASSERT_TRUE(LoadBytes(state)) << loss;
+    EXPECT_EQ(StateBytes(), state) << loss;
+    for (const int known_size : {signature_at - options_at, size_of_first_options}) {
+        std::fill(state.begin() + options_at + known_size, state.begin() + signature_at, '\0');
+        PBuffer source(state.data(), static_cast<int>(state.size()));
+        const ContextOptions options = read_context_record(source).value().options;
+        number = 0;
+        for (const auto& [place, option] : places_of_options) {
+            number++;
+            ASSERT_EQ(get_option(options, option), place < known_size ? number : option_row(option).initial)
+                << "at " << place << ". " << (place < known_size ? loss : "Older projects have 0 for it.");
+        }
+    }
     EXPECT_EQ(std::ranges::count_if(option_table(), &OptionRow::IsInRecord), std::size(places_of_options))
         << "A new one stands behind the last, in the table and here.";
 }

@@ -219,7 +219,7 @@ TEST_P(EveryVariation, GivesSoundAndRepeatableNotesAtTheEndsOfItsRanges)
     }
     for (VariationMode mode : {VariationMode::phrase, VariationMode::track}) {
         EXPECT_EQ(has_changed.contains(mode), works_on(mode, GetParam()))
-            << "It changes notes on a " << (mode == VariationMode::phrase ? "phrase" : "track");
+            << "Does it change notes on a " << (mode == VariationMode::phrase ? "phrase?" : "track?");
     }
 }
 
