@@ -66,15 +66,26 @@ void set(WholePlugin& plugin, int32_t EditorValues::*field, int32_t value)
     });
 }
 
-// How often the threads of this process have woken up, but for the caller's.
+std::string first_line(const std::filesystem::path& file)
+{
+    std::string line;
+    std::getline(std::ifstream(file), line);
+    return line;
+}
+
+// How often the plug-in's threads have woken up. The test's own and those of sanitizers have no name but the
+// program's.
 int64_t count_wakes()
 {
+    const std::string program = first_line("/proc/self/comm");
     int64_t wakes = 0;
     for (const auto& task : std::filesystem::directory_iterator("/proc/self/task")) {
+        if (first_line(task.path() / "comm") == program)
+            continue;
         std::ifstream status(task.path() / "status");
         for (std::string line; std::getline(status, line);) {
             constexpr std::string_view key = "voluntary_ctxt_switches:";
-            if (line.starts_with(key) && task.path().filename() != std::to_string(gettid()))
+            if (line.starts_with(key))
                 wakes += std::stoll(line.substr(key.size()));
         }
     }

@@ -9,7 +9,6 @@
 #include "ui/desktop/window_loop.h"
 
 #include <atomic>
-#include <chrono>
 #include <mutex>
 
 namespace {
@@ -17,15 +16,20 @@ namespace {
 constexpr const char* thread_name = "QuorvaneUI";
 
 std::mutex sdl_use; // held by the thread: a new one waits until the last one has given SDL back
-std::timed_mutex at_work; // held by the thread while it doesn't sleep
+std::mutex at_work; // held by the thread while it doesn't sleep
+std::atomic<bool> is_process_ending = false;
 
 // A host may end the process while an editor is open. Xlib tidies up then, and is of no use to a thread any
 // more, so the thread never wakes again.
 [[gnu::destructor]] void stay_asleep()
 {
-    constexpr std::chrono::seconds longest_wait(1);
-    if (!UIThread::IsCurrent())
-        static_cast<void>(at_work.try_lock_for(longest_wait));
+    constexpr int most_tries = 1000;
+    constexpr int64_t pause_us = 1000;
+    is_process_ending = true;
+    if (UIThread::IsCurrent())
+        return;
+    for (int tries = 0; tries < most_tries && !at_work.try_lock(); tries++)
+        sleep_us(pause_us);
 }
 
 }
@@ -62,6 +66,8 @@ void UIThread::State::Run()
         const int64_t next_run = loop->NextRun();
         working.unlock();
         poller.Wait(loop->Connections(), next_run);
+        while (is_process_ending)
+            sleep_us(1'000'000);
         working.lock();
     }
     platform::set_message_box({});
