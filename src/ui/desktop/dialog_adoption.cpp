@@ -1,6 +1,6 @@
 #include "ui/desktop/dialog_adoption.h"
 
-#include "ui/desktop/managed_windows.h"
+#include "ui/desktop/surrounding_windows.h"
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>

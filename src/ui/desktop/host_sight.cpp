@@ -1,18 +1,13 @@
 #include "ui/desktop/host_sight.h"
 
-#include "ui/desktop/input/focus_proxy.h"
-#include "ui/desktop/managed_windows.h"
+#include "ui/desktop/surrounding_windows.h"
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
 void HostSight::ListenAround(NativeHandle host)
 {
-    for (Window window = host; window != None; window = parent_window(display_, window)) {
-        XWindowAttributes attributes;
-        if (XGetWindowAttributes(display_, window, &attributes))
-            XSelectInput(display_, window, attributes.your_event_mask | StructureNotifyMask);
-    }
+    listen_around(display_, host, StructureNotifyMask);
 }
 
 bool HostSight::HasVanished(int64_t now_us)
@@ -24,5 +19,8 @@ bool HostSight::HasVanished(int64_t now_us)
     if (!XGetWindowAttributes(display_, window_, &attributes) || attributes.map_state == IsViewable)
         return false;
     const Window managed = managed_window_around(display_, window_);
-    return managed == None || read_numbers(display_, managed, "WM_STATE").front() == WithdrawnState;
+    if (managed == None)
+        return true;
+    const std::vector<unsigned long> state = read_numbers(display_, managed, "WM_STATE");
+    return state.empty() || state.front() == WithdrawnState; // it may be gone since we found the window
 }

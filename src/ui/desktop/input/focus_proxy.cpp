@@ -1,5 +1,7 @@
 #include "ui/desktop/input/focus_proxy.h"
 
+#include "ui/desktop/surrounding_windows.h"
+
 #include <X11/Xlib.h>
 
 namespace {
@@ -41,16 +43,6 @@ void move_focus(Display* display, NativeHandle from, NativeHandle to, int revert
     XFlush(display);
 }
 
-NativeHandle parent_window(Display* display, NativeHandle window)
-{
-    Window root = None, parent = None, *children = nullptr;
-    unsigned count;
-    XQueryTree(display, window, &root, &parent, &children, &count);
-    if (children)
-        XFree(children);
-    return parent == root ? None : parent;
-}
-
 void FocusProxy::Follow(bool has_pointer, int64_t now_us)
 {
     if (!has_pointer)
@@ -58,7 +50,7 @@ void FocusProxy::Follow(bool has_pointer, int64_t now_us)
     if (!host_ || now_us < next_look_us_ || bypasses_in_a_row_ >= most_bypasses_in_a_row)
         return;
     if (next_look_us_ == 0)
-        ListenAroundHost();
+        listen_around(display_, host_, FocusChangeMask);
     next_look_us_ = now_us + time_between_looks_us;
     bypasses_in_a_row_ = Bypass() ? bypasses_in_a_row_ + 1 : 0;
 }
@@ -68,15 +60,6 @@ void FocusProxy::LookAfresh()
     no_proxy_ = None;
     bypasses_in_a_row_ = 0;
     next_look_us_ = 0;
-}
-
-void FocusProxy::ListenAroundHost()
-{
-    for (Window window = host_; window != None; window = parent_window(display_, window)) {
-        XWindowAttributes attributes;
-        if (XGetWindowAttributes(display_, window, &attributes))
-            XSelectInput(display_, window, attributes.your_event_mask | FocusChangeMask);
-    }
 }
 
 // False when no proxy of our host has the focus.

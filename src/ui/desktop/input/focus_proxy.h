@@ -27,7 +27,6 @@ public:
     NativeHandle Bypassed() const { return proxy_; }
 
 private:
-    void ListenAroundHost();
     bool Bypass();
 
     _XDisplay* display_;
@@ -44,6 +43,3 @@ NativeHandle focus_holder(_XDisplay* display, int* revert_to = nullptr);
 
 // Does nothing unless `from` has the focus: the user may have gone to another program.
 void move_focus(_XDisplay* display, NativeHandle from, NativeHandle to, int revert_to);
-
-// 0 for a window that is gone, or lies directly on the screen.
-NativeHandle parent_window(_XDisplay* display, NativeHandle window);

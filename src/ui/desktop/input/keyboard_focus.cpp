@@ -1,5 +1,7 @@
 #include "ui/desktop/input/keyboard_focus.h"
 
+#include "ui/desktop/surrounding_windows.h"
+
 #include <X11/Xlib.h>
 #include <utility>
 

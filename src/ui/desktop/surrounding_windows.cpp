@@ -1,8 +1,25 @@
-#include "ui/desktop/managed_windows.h"
-
-#include "ui/desktop/input/focus_proxy.h"
+#include "ui/desktop/surrounding_windows.h"
 
 #include <X11/Xlib.h>
+
+NativeHandle parent_window(Display* display, NativeHandle window)
+{
+    Window root = None, parent = None, *children = nullptr;
+    unsigned count;
+    XQueryTree(display, window, &root, &parent, &children, &count);
+    if (children)
+        XFree(children);
+    return parent == root ? None : parent;
+}
+
+void listen_around(Display* display, NativeHandle window, long event_mask)
+{
+    for (; window != None; window = parent_window(display, window)) {
+        XWindowAttributes attributes;
+        if (XGetWindowAttributes(display, window, &attributes))
+            XSelectInput(display, window, attributes.your_event_mask | event_mask);
+    }
+}
 
 std::vector<unsigned long> read_numbers(Display* display, NativeHandle window, const char* property)
 {

@@ -6,6 +6,12 @@
 
 struct _XDisplay;
 
+// 0 for a window that is gone, or lies directly on the screen.
+NativeHandle parent_window(_XDisplay* display, NativeHandle window);
+
+// Asks for these events of the window and of all around it, beside those that we get already.
+void listen_around(_XDisplay* display, NativeHandle window, long event_mask);
+
 // A property that is a list of numbers; empty when the window has none.
 std::vector<unsigned long> read_numbers(_XDisplay* display, NativeHandle window, const char* property);
 
