@@ -1,5 +1,6 @@
 #include "context/operations/new_rhythm.h"
 
+#include "context/operations/latest_end.h"
 #include "context/operations/rhythm_division.h"
 #include "phrase/controllers/phrase_controller.h"
 #include "phrase/instance/phrase_instance.h"
@@ -192,8 +193,7 @@ void NewRhythm::LayNotesOnto(NoteList rhythm, AppliedLengths lengths)
         const bool ends_early = old.start >= last_start && old.End() < plain_notes_.length;
         if (old.IsLocked() || (is_scaled && ends_early))
             note.length = old.length;
-        const int end = old.IsLocked() ? std::max(old.End(), notes_.length) : notes_.length;
-        note.length = std::min(note.length, end - note.start);
+        note.length = std::min(note.length, latest_end_of(old, notes_) - note.start);
     }
     notes_.SetTimes(moved);
 }

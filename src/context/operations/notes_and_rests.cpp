@@ -1,5 +1,6 @@
 #include "context/operations/notes_and_rests.h"
 
+#include "context/operations/latest_end.h"
 #include "framework/urn.h"
 
 #include <algorithm>
@@ -77,7 +78,7 @@ void lay_end_to_end(PhraseNoteList& notes, const TArray<Unit>& units, int positi
     for (const Unit& unit : units) {
         for (int index : unit.events) {
             PhraseNoteEvent& note = notes.events[index];
-            const int latest_end = note.IsLocked() ? std::max(note.End(), notes.length) : notes.length;
+            const int latest_end = latest_end_of(note, notes);
             note.PlaceAt(std::min(position, notes.length - 1)); // a drum hit without a length may come last
             if (!note.IsLocked())
                 note.length = unit.latest_end - unit.start;
