@@ -300,21 +300,24 @@ PMessage::FieldsByName PMessage::GroupByName() const
 
 void PMessage::TakeChanges(const PMessage& before, const PMessage& now)
 {
+    using Fields = FieldsByName::mapped_type;
+    auto nested_in = [](const Fields& fields) { return fields.empty() ? nullptr : fields[0]->Message(); };
+
     const PMessage present = *this;
-    FieldsByName present_fields = present.GroupByName();
-    FieldsByName old_fields = before.GroupByName();
+    FieldsByName all_present = present.GroupByName();
+    FieldsByName all_old = before.GroupByName();
     for (const auto& [name, fields] : now.GroupByName()) {
-        const bool is_missing = present_fields[name].empty();
-        const PMessage* nested = present_fields[name].empty() ? nullptr : present_fields[name][0]->Message();
-        const PMessage* new_nested = fields[0]->Message();
+        const Fields& present_fields = all_present[name];
+        const Fields& old_fields = all_old[name];
+        const PMessage* nested = nested_in(present_fields);
+        const PMessage* new_nested = nested_in(fields);
         if (nested && new_nested) {
-            const PMessage* old_nested = old_fields[name].empty() ? nullptr : old_fields[name][0]->Message();
+            const PMessage* old_nested = nested_in(old_fields);
             auto joined = std::make_unique<PMessage>(*nested);
             joined->TakeChanges(old_nested ? *old_nested : PMessage(), *new_nested);
             SetMessage(name, std::move(joined));
-        } else if (is_missing || !std::ranges::equal(old_fields[name], fields, &Field::AreEqual)) {
-            if (!is_missing)
-                RemoveData(name);
+        } else if (present_fields.empty() || !std::ranges::equal(old_fields, fields, &Field::AreEqual)) {
+            RemoveData(name);
             for (const Field* field : fields)
                 fields_.push_back(*field);
         }
