@@ -9,7 +9,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 
 TEST(Synthesizer, PlaysEventsAtTheirOffsets)
 {

@@ -10,8 +10,6 @@
 #include "song/tracks/track.h"
 #include "transforms/markov/markov_state.h"
 
-#include <algorithm>
-
 namespace {
 
 using Notice = ContextViews::Notice;

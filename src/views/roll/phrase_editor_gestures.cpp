@@ -12,8 +12,6 @@
 #include "views/roll/phrase_editor.h"
 #include "views/view_preferences.h"
 
-#include <cmath>
-
 namespace {
 
 constexpr int ctrl_or_alt = ModifierKey::ctrl | ModifierKey::alt;

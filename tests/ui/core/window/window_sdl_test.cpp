@@ -4,7 +4,6 @@
 #include "tests/eventually.h"
 #include "tests/host_window.h"
 #include "tests/x_server.h"
-#include "ui/desktop/ui_thread.h"
 
 #include <gtest/gtest.h>
 
