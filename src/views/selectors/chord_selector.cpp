@@ -57,9 +57,9 @@ void UIChordController2::ShowChord()
 void UIChordController2::UpdateLabels()
 {
     const PString sign = chord_.scale_relative ? alteration_sign(chord_.root_alteration) : "";
-    const PString type = style_.short_names ? chord_.GetShortName() : chord_.name;
-    SetLabels(sign + RootName(chord_.root), style_.short_names && type.IsEmpty() ? "M" : type,
-        chord_.GetShortName());
+    const PString symbol = chord_.GetShortName();
+    const PString type = !style_.short_names ? chord_.name : symbol.IsEmpty() ? "M" : symbol;
+    SetLabels(sign + RootName(chord_.root), type, symbol);
 }
 
 PString UIChordController2::RootName(int root) const
