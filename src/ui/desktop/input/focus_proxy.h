@@ -13,8 +13,8 @@ class FocusProxy {
 public:
     FocusProxy(_XDisplay* display, NativeHandle host) : display_(display), host_(host) { }
 
-    // In each frame. The host may put the focus into its proxy again at any time: an event then tells of a
-    // change around our window.
+    // In each frame. The host may put the focus into its proxy again at any time: this listens to the windows
+    // around ours, whose events bring frames.
     void Follow(bool has_pointer, int64_t now_us);
 
     // After a click, at which hosts set their focus anew: what was found out about this one is forgotten.
