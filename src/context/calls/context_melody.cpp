@@ -27,6 +27,8 @@ MarkovSequence make_opening(const MarkovState& chain, const TArray<PhraseNoteEve
 // Replaces all but the first `kept` notes, of which there are more unless it is 0.
 void continue_melody(MarkovState& chain, PhraseNoteList& notes, int kept)
 {
+    constexpr int shortest = 32;
+
     const int length = notes.length;
     const int position = kept > 0 ? notes.events[kept].start : 0;
     MarkovSequence sequence = make_opening(chain, notes.events, kept);
@@ -38,6 +40,7 @@ void continue_melody(MarkovState& chain, PhraseNoteList& notes, int kept)
     phrase.notes = std::move(notes);
     chain.WriteSequenceToPhrase(sequence, phrase, length, kept, position);
     notes = std::move(phrase.notes);
+    notes.RemoveFrom(std::max(length - shortest, position) + 1); // the end would cut it to a click
 }
 
 // Lets the degrees count on through the octaves, so that their differences are steps of the scale.

@@ -27,6 +27,8 @@ std::shared_ptr<Song> make_phrase_song(const PhraseNoteList& notes, float tempo,
     auto phrase = std::make_shared<PhraseInstance>();
     phrase->kind = PhraseInstance::edited_kind;
     phrase->def.notes = notes;
+    for (PhraseNoteEvent& note : phrase->def.notes.events) // a shorter phrase has cut some
+        note.EndBy(notes.length);
     phrase->def.length = notes.length;
     phrase->length = notes.length;
     std::shared_ptr<Song> song =

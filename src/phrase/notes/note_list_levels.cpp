@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr float softest_level = 1; // MIDI takes 0 for the end of a note
+
 void set_level(PhraseNoteEvent& event, int level)
 {
     event.level = static_cast<uint8_t>(std::clamp(level, 0, 127));
@@ -86,6 +88,7 @@ void PhraseNoteList::RandomizeLevels(float spread, Affect affect)
         if (!event.IsEditable(affect))
             continue;
         float level = rnd_float_around(static_cast<float>(numeric_level(event.level)), spread, 127.0f);
+        level = std::max(level, softest_level);
         event.level = static_cast<uint8_t>(to_int(level));
         event.velocity = level / 127.0f;
     }
@@ -97,6 +100,7 @@ void PhraseNoteList::RandomizeGroupLevels(float spread, int tolerance, Affect af
         if (group.has_locked)
             continue;
         float velocity = rnd_float_around(group.mean_velocity, spread, 1.0f);
+        velocity = std::max(velocity, softest_level / 127.0f);
         for (int index : group.note_indices) {
             PhraseNoteEvent& event = events[index];
             if (!event.IsEditable(affect))

@@ -64,12 +64,17 @@ int room_for(const PhraseNoteList& list, int index)
 
 void PhraseNoteList::QuantizeStarts(QuantizeGrid grid, float amount, Affect affect)
 {
+    constexpr int tuplet_gap = 4; // at most, from the last step of a tuplet to the next beat
+
     if (grid == QuantizeGrid::none)
         return;
     for (PhraseNoteEvent& event : events) {
         if (!event.IsEditable(affect))
             continue;
-        int distance = quantize(event.start, grid) - event.start;
+        int target = quantize(event.start, grid);
+        if (std::abs(length - target) <= tuplet_gap) // nothing could sound there
+            target = length;
+        int distance = target - event.start;
         event.MoveInPhrase(to_int(static_cast<float>(distance) * amount), length);
     }
     SortByStart();

@@ -52,6 +52,16 @@ TEST_F(Hearing, AnEditAndAStepOfAGestureAreHeardWithTheNextBlock)
     EXPECT_EQ(Hear(24000), "77@0");
 }
 
+TEST_F(Hearing, NotesThatAShorterPhraseCutsEndWithIt)
+{
+    Load(2048, "60@0+128 62@768+1024");
+    context->SetPhraseLength(4);
+    EXPECT_EQ(Notes(), "60@0+128 62@768+1024"); // whole again in a longer phrase
+    host.is_playing = true;
+    host.RenderUntil(host.transport->clock + 200000, 500);
+    EXPECT_EQ(host.TakeText(), "90,60@0 80,60@12000 90,62@72000 80,62@96000");
+}
+
 TEST_F(Hearing, ThePreviewPlaysFromTheCursorAtThePhrasesTempo)
 {
     context->SetTempo(60);

@@ -542,3 +542,12 @@ TEST_F(Rework, TheMarkovGeneratorContinuesLockedNotesAsItHasLearned)
     }
     EXPECT_GT(melodies.size(), 5u);
 }
+
+TEST_F(Rework, NoNewMelodyEndsWithAClick)
+{
+    Drop(1024, "60@0+85 64@85+85 67@171+85 72@256+170 67@427+85 64@512+170 62@683+85 65@768+256");
+    for (int click = 0; click < 200; click++) {
+        context->RegenerateMelody();
+        EXPECT_LE(Starts().back(), 1024 - 32) << Notes();
+    }
+}

@@ -132,6 +132,24 @@ TEST(NoteListLevels, VariesLevelsAtRandom)
     EXPECT_EQ(levels(list)[298], 80) << "beside a locked note";
 }
 
+TEST(NoteListLevels, VaryingLevelsSilencesNoNote)
+{
+    PhraseNoteList soft;
+    for (int i = 0; i < 100; i++)
+        soft.events.Add({i * 100, 1});
+    soft.SetLevels(10, Affect::all);
+
+    PhraseNoteList list = soft;
+    list.RandomizeLevels(1, Affect::all);
+    soft.RandomizeGroupLevels(1, 0, Affect::all);
+    for (const PhraseNoteList* varied : {&list, &soft}) {
+        for (const PhraseNoteEvent& event : varied->events) {
+            EXPECT_GE(event.level, 1);
+            EXPECT_EQ(event.level, static_cast<int>(event.velocity * 127));
+        }
+    }
+}
+
 TEST(NoteListLevels, LocksAndSelects)
 {
     const PhraseEdit cases[] = {
