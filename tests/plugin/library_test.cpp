@@ -10,6 +10,8 @@
 
 #include <thread>
 
+extern "C" [[gnu::weak]] void __lsan_do_leak_check(); // of the address sanitizer
+
 namespace {
 
 // The plug-in as hosts find it.
@@ -77,6 +79,8 @@ TEST_F(ThreadsLibrary, LetsAHostLeaveWhileItIsAtWork)
     XServer::Start();
     const std::string song = folder_.Write("song.mid", midi_file(96, {"00 90 3C 64 60 80 3C 40"}));
     auto work_and_leave = [&](int work_ms) {
+        if (__lsan_do_leak_check)
+            __lsan_do_leak_check(); // so that none is made at the end, when all that still works would count
         // The host has things of its own to tidy up, after those of the libraries that it has loaded.
         std::atexit([] { std::this_thread::sleep_for(std::chrono::milliseconds(100)); });
         for (int i = 0; i < 2; i++) {
