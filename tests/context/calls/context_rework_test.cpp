@@ -537,7 +537,7 @@ TEST_F(Rework, TheMarkovGeneratorContinuesLockedNotesAsItHasLearned)
         melodies.insert(Notes());
         EXPECT_TRUE(Notes().starts_with("64@128+100L 61@256+200L ")) << Notes();
         EXPECT_EQ(Starts()[2], 768);
-        EXPECT_GE(Starts().back(), 8192 - 512);
+        EXPECT_GE(Starts().back(), 8192 - 512 - 32); // the longest note, and the room that would be a click
         EXPECT_GE(std::ranges::min(Pitches()), 55) << Notes();
         EXPECT_EQ(State()->notes->length, 8192);
     }
