@@ -179,7 +179,10 @@ public:
 
     void CutAtPosition(int position); // nothing sounds from there on
     void ClipBeforeZero();
-    void ClipToLength(); // also resolves overlaps of the same note and removes what has no valid one
+
+    // Also resolves overlaps of the same note, but never at the cost of a locked one, and removes what has no
+    // valid note.
+    void ClipToLength();
 
     // Cuts off what lies before 0 or from `end` on; 0 = the list's length. Gives whether anything changed.
     bool ClipToRange(int end);

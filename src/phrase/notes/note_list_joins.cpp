@@ -65,6 +65,34 @@ template <typename Pitch> void end_at_next_onset(TArray<PhraseNoteEvent>& events
     }
 }
 
+enum class LockedNotes { change, keep };
+
+void silence_overlaps(TArray<PhraseNoteEvent>& events, LockedNotes locked)
+{
+    auto stays = [=](const PhraseNoteEvent& event) {
+        return locked == LockedNotes::keep && event.IsLocked();
+    };
+
+    std::array<PhraseNoteEvent*, 128> last_of_note = {};
+    for (PhraseNoteEvent& event : events) {
+        if (!event.HasValidNote())
+            continue;
+        PhraseNoteEvent*& last = last_of_note[event.note];
+        bool begins_with_it = last && last->start == event.start;
+        bool is_spare =
+            begins_with_it && std::pair(stays(*last), event.length) > std::pair(stays(event), last->length);
+        if (is_spare) {
+            event.note = unplaceable_note;
+            continue;
+        }
+        if (begins_with_it)
+            last->note = unplaceable_note;
+        else if (last && !stays(*last))
+            last->EndBy(event.start);
+        last = &event;
+    }
+}
+
 // Joining goes by the MIDI note, and without one by all that names the pitch.
 using JoinedPitch = std::pair<int64_t, uint32_t>;
 
@@ -143,28 +171,13 @@ void PhraseNoteList::ClipToLength()
     });
     for (PhraseNoteEvent& event : events)
         event.EndBy(length);
-    SilenceOverlaps();
+    silence_overlaps(events, LockedNotes::keep);
     RemoveInvalidNotes();
 }
 
 void PhraseNoteList::SilenceOverlaps()
 {
-    std::array<PhraseNoteEvent*, 128> last_of_note = {};
-    for (PhraseNoteEvent& event : events) {
-        if (!event.HasValidNote())
-            continue;
-        PhraseNoteEvent*& last = last_of_note[event.note];
-        bool begins_with_it = last && last->start == event.start;
-        if (begins_with_it && last->length < event.length) {
-            event.note = unplaceable_note;
-            continue;
-        }
-        if (begins_with_it)
-            last->note = unplaceable_note;
-        else if (last)
-            last->EndBy(event.start);
-        last = &event;
-    }
+    silence_overlaps(events, LockedNotes::change);
 }
 
 void PhraseNoteList::JoinSamePitch(int tolerance)

@@ -19,6 +19,10 @@ TEST(NoteListJoins, ResolvesNotesOfTheSamePitch)
             "C4:0+256 E4:100+500 C4:256+256 C4:512+10"},
         {"nothing beyond the end is touched", remove_duplicates, "C4:0+5000", "C4:0+5000"},
         {"the shorter twin stays when clipped", clip, "C4:0+200 C4:0+100", "C4:0+100"},
+        {"a locked twin stays when clipped", clip, "C4:0+200! C4:0+100 E4:0+100 E4:0+200!",
+            "C4:0+200! E4:0+200!"},
+        {"a locked note isn't cut", clip, "C4:0+500! C4:256+500 C4:512+100",
+            "C4:0+500! C4:256+256 C4:512+100"},
         {"clipped", clip, "C4:0+500 E4:900+500 C4:256+500! G4:1024+100", "C4:0+256 C4:256+500! E4:900+124"},
     };
     for (const PhraseEdit& c : cases)
