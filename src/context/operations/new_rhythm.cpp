@@ -80,16 +80,6 @@ int whole_quarters_of(const NoteList& rhythm)
     return snap_to_grid_up(last.start + std::max(last.length, 1), ticks_per_quarter);
 }
 
-// A last note that is held a little too long doesn't reach into another bar.
-int whole_bars_of(const NoteList& rhythm, int bar)
-{
-    constexpr int held_too_long = 24;
-
-    const BasicNote& last = rhythm.notes[rhythm.notes.Count() - 1];
-    const int end = std::max(last.start + 1, last.End() - held_too_long);
-    return (end + bar - 1) / bar * bar;
-}
-
 // Leaves one note for each onset, and none that the end would cut to a click.
 void remove_useless_notes(NoteList& rhythm)
 {
@@ -150,9 +140,7 @@ void NewRhythm::TakeFrom(const PhraseNoteList& source)
     if (period_ > 0)
         cut_to_period(rhythm, period_);
 
-    int period = whole_quarters_of(rhythm);
-    if (period_ > 0) // a rhythm of fewer bars leaves none of them empty
-        period = std::min(period_, whole_bars_of(rhythm, time_signature_ticks_per_bar(signature_)));
+    int period = period_ > 0 ? period_ : whole_quarters_of(rhythm);
     int room = longest_song - (notes_.length - free_length_);
     int64_t most_notes = int64_t{std::max(room / period, 1)} * rhythm.notes.Count();
     int count = static_cast<int>(std::min<int64_t>(free_events_, most_notes));

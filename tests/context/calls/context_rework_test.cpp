@@ -191,7 +191,6 @@ TEST_F(Rework, ARhythmIsTakenFromTheSource)
     } cases[] = {
         {"50@0+192 54@5+100 50@192+64", 0, 0, {0, 192, 256}, 1024},
         {"50@0+192 50@192+64", 1, 0, {0, 192, 1024}, 1280},
-        {"50@0+256 50@768+270", 2, 0, {0, 768, 1024}, 1280}, // a bar repeats in every bar
         {"50@0+64 50@128+64 50@256+128", 0, 1, {0, 128, 256}, 1024},
         {"50@0+64 50@128+64", 0, 300, {0, 256, 512}, 1024},
         {"50@4096+256 50@4352+256 50@4864+256", 1, 0, {0, 256, 768}, 1024},
@@ -227,7 +226,7 @@ TEST_F(Rework, AStrummedChordWithinTheToleranceTakesOneOnset)
     Load(1024, "48@0+200 52@25+200 55@50+200 53@512+200");
     context->SetOption(&O::tolerance, 0); // then it is no chord
     UseRhythm("50@0+256 50@768+256");
-    EXPECT_EQ(Starts(), (Ints{0, 768, 1024, 1792}));
+    EXPECT_EQ(Starts(), (Ints{0, 768, 2048, 2816}));
 }
 
 TEST_F(Rework, TheRhythmSourceIsADroppedFile)
