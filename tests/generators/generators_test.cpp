@@ -29,6 +29,53 @@ TEST(Generators, RegisterEachRowOnceAndAgainAfterARelease)
     EXPECT_EQ(generator_services, &no_generators);
 }
 
+TEST(Generators, KeepTheNamesByWhichStoredPhrasesFindThem)
+{
+    std::string names;
+    for (const std::string& name : generator_names())
+        names += name + "\n";
+    EXPECT_EQ(names, R"(Rhythm Lab
+Schillinger's Interference
+Subdivision
+Polyrhythm
+Generic Rhythm
+Probabilistic Rhythm
+Euclidean Rhythm
+Smooth Rhythm
+Modern Rhythm
+Modern Random Rhythm
+Modern Irregular Rhythm
+Modern Rhythm Patterns
+Retro Rhythm
+Simple Divisions
+Toggle Divisions
+Chord Generator
+Generic Generator
+Bass Generator
+Phrase Morpher
+Phrase Container
+Percussion Generator
+Motive Generator
+Fingerpicking Generator
+Random Melody Generator
+Melody Generator
+Melody Generator v2
+Dyads Run Generator
+Piano Run Generator
+Strings Staccato Generator
+Arpeggiator
+Rest
+Ostinato Generator
+MIDI Transformer
+Markov Melody Generator
+Piano Chord Pattern Generator
+Strum Pattern Generator
+Modern Chord Pattern Generator
+Rhythm Mapper
+Random Note Generator
+)") << "Add a new one here; never change one.";
+}
+
 TEST(Generators, KeepTheFlagsThatStoredPhrasesHold)
 {
     constexpr uint32_t flags[] = {0x80, 0x880, 0x80, 0x880, 0x80, 0x80, 0x80, 0x80, 0x80, 0x80, 0x80, 0x80,

@@ -8,10 +8,63 @@
 
 #include <gtest/gtest.h>
 
+TEST(VariationLibrary, KeepsTheNamesByWhichStoredPhrasesFindVariations)
+{
+    std::string names;
+    VariationDB library;
+    for (int i = 0; i < library.Items().Count(); i++)
+        names += library.Items()[i]->name.CStr() + std::string("\n");
+    EXPECT_EQ(names, R"(Accents 4ths/8ths/16ths
+Add Chord Notes
+Add Interval
+Adjust Note Lengths
+Adjust Note Lengths v2
+Apply Melody
+Apply Rhythm
+Apply Shape
+Audio Gain
+Delay Notes
+Double Note
+Double Phrase
+Expression
+Extract Notes
+Extract Rhythm
+Humanize
+Insert Connecting Notes
+Insert Connection To Next Phrase
+Join Notes
+Limit Note Range
+Make Monophonic
+MIDI Echo
+Mirror Horizontally
+Mirror Vertically
+Permute Chord Notes
+Quantize
+Re-rhythmize Phrase
+Remove Note
+Remove Short Notes
+Rests
+Rhythm Mapper
+Rotate Notes
+Show/Hide Non-Existent Chord Notes
+Simplify Phrase
+Slice Phrase
+Spread Out Chord Notes
+Staccato-Legato
+Strumming
+Swap Chord Notes
+Swing
+Transpose
+Triple Phrase
+Velocity
+Velocity Generator
+Velocity Range
+)") << "Add a new one here; never change one.";
+}
+
 TEST(VariationLibrary, FindsVariationsByTheirExactNames)
 {
     VariationDB library;
-    EXPECT_EQ(library.Items().Count(), 45);
     struct {
         const char* name;
         const char* found;
