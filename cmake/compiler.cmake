@@ -17,7 +17,13 @@ if(MOLD)
 endif()
 
 # The same seed gives the same phrase on every build: no fused operations, no fast maths.
-add_compile_options(-ffp-contract=off -Wall -Wextra -Werror -Wshadow -Wnon-virtual-dtor -Wno-unused-parameter)
+add_compile_options(-ffp-contract=off -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wno-unused-parameter)
+
+# Warnings are errors with the compiler that we develop with. Others know warnings that we have never seen, and
+# those must not stop a user's build.
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+    add_compile_options(-Werror)
+endif()
 
 if(QUORVANE_SANITIZE STREQUAL "address")
     add_compile_options(-O1 -fsanitize=address,undefined,float-cast-overflow -fno-sanitize-recover=all
