@@ -21,7 +21,7 @@ add_compile_options(-ffp-contract=off -Wall -Wextra -Wshadow -Wnon-virtual-dtor 
 
 # Warnings are errors with the compiler that we develop with. Others know warnings that we have never seen, and
 # those must not stop a user's build.
-if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+if("${CMAKE_CXX_COMPILER_ID} ${CMAKE_CXX_COMPILER_VERSION}" MATCHES "^GNU 12\\.")
     add_compile_options(-Werror)
 endif()
 

@@ -24,8 +24,8 @@ static void edit_song(benchmark::State& state)
     for (auto _ : state) {
         song.InsertFragment(5000, 512, {});
         song.MarkStructureChanged();
-        benchmark::DoNotOptimize(song.ChordTrack());
-        benchmark::DoNotOptimize(song.ScaleTrack());
+        benchmark::DoNotOptimize(song.ChordTrack().Count());
+        benchmark::DoNotOptimize(song.ScaleTrack().Count());
     }
 }
 BENCHMARK(edit_song)->ArgName("leading")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);

@@ -12,6 +12,11 @@
 #include "tests/ui/desktop/drag/drag_peers.h"
 #include "tests/x_server.h"
 
+struct OwnDataHome {
+    TempFolder folder;
+    EnvironmentVariable variable{"XDG_DATA_HOME", folder.Path()};
+};
+
 // Works the built plug-in as a musician does: in a host's window on a real display, with real events.
 //
 // Nothing of the library can be reached from here, so all is done twice: first to a model, the same editor on
@@ -163,11 +168,6 @@ private:
     static constexpr int64_t fade_us = 300'000; // lights have gone out, and pop-ups have come or gone
     static constexpr int64_t glide_us = 1'000'000; // the zoom has arrived
 
-    struct DataHome {
-        TempFolder folder;
-        EnvironmentVariable variable{"XDG_DATA_HOME", folder.Path()};
-    };
-
     static std::string PointerTo(PPoint at)
     {
         return HostWindow::PointerTo(static_cast<int>(at.x), static_cast<int>(at.y));
@@ -221,7 +221,7 @@ private:
     const WindowSize size_ = {WindowPlace().width, WindowPlace().height};
     PlayingHost readers_host_;
     QuorvaneContext reader_{&model.phrase.root, readers_host_.manager};
-    std::optional<DataHome> data_home_;
+    std::optional<OwnDataHome> data_home_;
     std::optional<HostWindow> window_;
     std::set<std::string> touched_;
 

@@ -85,6 +85,15 @@ struct ParameterFlag {
 
 // A ParameterDescription that is being written. Each call gives a copy with one thing changed.
 struct ParameterRow : ParameterDescription {
+    // Any field: With(&ParameterRow::value3, 2)
+    template <typename T>
+    constexpr ParameterRow With(T ParameterDescription::*field, std::type_identity_t<T> new_value) const
+    {
+        ParameterRow row = *this;
+        row.*field = new_value;
+        return row;
+    }
+
     constexpr ParameterRow Help(std::string_view text) const { return With(&ParameterRow::help, text); }
     constexpr ParameterRow Format(std::string_view text) const { return With(&ParameterRow::format, text); }
     constexpr ParameterRow Kind(int kind) const { return With(&ParameterRow::control_kind, kind); }
@@ -106,15 +115,6 @@ struct ParameterRow : ParameterDescription {
     constexpr ParameterRow Middle(std::string_view text) const
     {
         return With(&ParameterRow::middle_caption, text);
-    }
-
-    // Any other field: With(&ParameterRow::value3, 2)
-    template <typename T>
-    constexpr ParameterRow With(T ParameterDescription::*field, std::type_identity_t<T> new_value) const
-    {
-        ParameterRow row = *this;
-        row.*field = new_value;
-        return row;
     }
 };
 

@@ -112,12 +112,14 @@ bool is_better(MarkovRanking::IndexAndGoodness a, MarkovRanking::IndexAndGoodnes
 // Keeps the list in order and at most `count` long.
 void offer(MarkovRanking::Candidates& best, int count, MarkovRanking::IndexAndGoodness candidate)
 {
+    if (best.Count() == count) {
+        if (!is_better(candidate, best[count - 1]))
+            return;
+        best.Truncate(count - 1);
+    }
     int place = best.Count();
     while (place > 0 && is_better(candidate, best[place - 1]))
         place--;
-    if (place == count)
-        return;
-    best.Truncate(std::min(best.Count(), count - 1));
     best.Insert(candidate, place);
 }
 

@@ -71,12 +71,12 @@ bool PhraseEditorElement2::EditsNotes() const
 void PhraseEditorElement2::SetState(std::shared_ptr<const PhraseState> state)
 {
     const std::vector<int> selected_before = SelectedNotes();
-    Show(std::move(state));
+    ShowState(std::move(state));
     if (SelectedNotes() != selected_before)
         call_and_survive(*this, on_selection_changed, -1);
 }
 
-void PhraseEditorElement2::Show(std::shared_ptr<const PhraseState> state)
+void PhraseEditorElement2::ShowState(std::shared_ptr<const PhraseState> state)
 {
     if (!state_ || state->notes != state_->notes)
         ShowNotes(state->notes);

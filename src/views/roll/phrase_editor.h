@@ -132,7 +132,7 @@ private:
     class Painter;
     class Press;
 
-    void Show(std::shared_ptr<const PhraseState> state);
+    void ShowState(std::shared_ptr<const PhraseState> state);
     void ShowNotes(std::shared_ptr<const PhraseNoteList> notes);
     void PhrasesChanged();
     const std::vector<int>& SelectedNotes() const;

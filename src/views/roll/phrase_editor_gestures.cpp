@@ -98,7 +98,7 @@ private:
     bool Holds(int keys) const { return press_.modifiers & keys; }
     const PhraseNoteEvent& Note(int index) const { return editor_.state_->notes->events[index]; }
     int TicksFromPress(PPoint pointer) const { return editor_.axis_.TicksOf(pointer.x - press_.at.x); }
-    void TakeState() { editor_.Show(context_.State()); }
+    void TakeState() { editor_.ShowState(context_.State()); }
 
     void NotifySelection()
     {
