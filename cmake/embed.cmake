@@ -1,25 +1,5 @@
 # Files that the program carries inside itself.
 
-# quorvane_find_fonts(VARIABLE NAMES...)
-# Collects the installed font files of these names.
-function(quorvane_find_fonts variable)
-    set(found "")
-    foreach(name ${ARGN})
-        set(path "")
-        foreach(prefix ${CMAKE_SYSTEM_PREFIX_PATH})
-            if(NOT path)
-                file(GLOB_RECURSE path ${prefix}/share/fonts/${name})
-            endif()
-        endforeach()
-        if(NOT path)
-            message(FATAL_ERROR "The font ${name} isn't installed: packages.txt lists the packages to install.")
-        endif()
-        list(GET path 0 path)
-        list(APPEND found ${path})
-    endforeach()
-    set(${variable} ${found} PARENT_SCOPE)
-endfunction()
-
 # quorvane_embed(TARGET [BELOW FOLDER] FILES...)
 # Puts the files into the target, as the table TARGET_files: see framework/embedded_files.h. They go by their
 # bare names, or by their paths below the folder.

@@ -32,12 +32,10 @@ explain_failure() {
     fi
 }
 
-needed=($(grep -v '^#' packages.txt))
-if ! command -v apt-get >/dev/null || ! command -v dpkg-query >/dev/null; then
-    echo "This system has no apt. The build needs what Debian calls: ${needed[*]}"
-    exit 0
-fi
+# Elsewhere CMake names what is missing: see packages.cmake.
+command -v apt-get >/dev/null && command -v dpkg-query >/dev/null || exit 0
 
+needed=($(grep -v '^#' packages.txt))
 missing=()
 for package in "${needed[@]}"; do
     is_installed "$package" && continue

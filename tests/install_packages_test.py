@@ -58,10 +58,15 @@ class InstallPackages(unittest.TestCase):
         self.assertEqual((code, changed), (1, []))
         self.assertIn("remove them: sequencer jackd2", text)
 
-    def test_names_what_is_needed_without_apt(self):
-        code, text, _ = run([], has_apt=False)
-        self.assertEqual(code, 0)
-        self.assertIn("libfluidsynth-dev", text)
+    def test_leaves_systems_without_apt_to_cmake(self):
+        self.assertEqual(run([], has_apt=False), (0, "", []))
+
+    def test_cmake_looks_for_every_package(self):
+        looked_for = (TOP / "cmake/packages.cmake").read_text().split()
+        needed_by_cmake = ["g++", "cmake", "ninja-build"]
+        optional = ["ccache", "mold"]
+        self.assertEqual([], [package for package in NEEDED if package not in needed_by_cmake + optional + looked_for],
+                         "cmake/packages.cmake names what is missing on systems without apt: add these")
 
 
 unittest.main()

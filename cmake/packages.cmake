@@ -1,0 +1,101 @@
+# Finds what the build takes from the system. All that is missing is named at once, and what it is for.
+
+# quorvane_find_shared(VARIABLE FOLDER NAMES...)
+# The paths of these files somewhere below FOLDER, such as /usr/share/FOLDER; empty unless all are there.
+function(quorvane_find_shared variable folder)
+    set(${variable} "" PARENT_SCOPE)
+    set(found "")
+    foreach(name ${ARGN})
+        set(path "")
+        foreach(prefix ${CMAKE_SYSTEM_PREFIX_PATH})
+            if(NOT path)
+                file(GLOB_RECURSE path ${prefix}/share/${folder}/${name})
+            endif()
+        endforeach()
+        if(NOT path)
+            return()
+        endif()
+        list(GET path 0 path)
+        list(APPEND found ${path})
+    endforeach()
+    set(${variable} ${found} PARENT_SCOPE)
+endfunction()
+
+# quorvane_name_missing(MODE TEXT [PACKAGE VARIABLE]...)
+# Gives a message of that mode when one of the variables is false, with the purposes that packages.txt tells.
+function(quorvane_name_missing mode text)
+    set(missing "")
+    while(ARGN)
+        list(POP_FRONT ARGN package variable)
+        if(NOT ${variable})
+            list(APPEND missing ${package})
+        endif()
+    endwhile()
+    if(NOT missing)
+        return()
+    endif()
+
+    file(STRINGS packages.txt lines)
+    foreach(line ${lines})
+        if(line MATCHES "^# (.*)")
+            set(purpose ${CMAKE_MATCH_1})
+        elseif(line IN_LIST missing)
+            string(APPEND text "\n  ${line}: ${purpose}")
+        endif()
+    endforeach()
+    message(${mode} "${text}")
+endfunction()
+
+find_package(PkgConfig QUIET)
+find_package(Threads REQUIRED)
+find_package(ZLIB QUIET)
+find_package(Freetype QUIET)
+find_package(X11 QUIET)
+find_package(ALSA QUIET)
+pkg_check_modules(SDL2 QUIET IMPORTED_TARGET sdl2)
+pkg_check_modules(SDL2_IMAGE QUIET IMPORTED_TARGET SDL2_image)
+pkg_check_modules(FLUIDSYNTH QUIET IMPORTED_TARGET fluidsynth)
+find_library(RESAMPLE resample)
+find_package(GTest QUIET)
+find_package(benchmark QUIET)
+quorvane_find_shared(roboto fonts
+    Roboto-Regular.ttf Roboto-Italic.ttf Roboto-Bold.ttf Roboto-BoldItalic.ttf Roboto-Medium.ttf
+    Roboto-MediumItalic.ttf Roboto-Light.ttf Roboto-LightItalic.ttf Roboto-Black.ttf)
+quorvane_find_shared(symbola fonts Symbola_hint.ttf)
+
+quorvane_find_shared(sound_font sounds/sf2 TimGM6mb.sf2)
+quorvane_find_shared(german_locale i18n/locales de_DE)
+quorvane_find_shared(test_songs planetblupi/music music001.mid)
+find_program(PYTHON3 python3)
+find_program(XVFB Xvfb)
+find_program(XDOTOOL xdotool)
+find_program(XCLIP xclip)
+find_program(SETXKBMAP setxkbmap)
+
+quorvane_name_missing(NOTICE
+    "Missing, so that our own host is silent or tests fail (by their names in Debian):"
+    timgm6mb-soundfont sound_font
+    python3 PYTHON3
+    locales german_locale
+    xvfb XVFB
+    xdotool XDOTOOL
+    xclip XCLIP
+    x11-xkb-utils SETXKBMAP
+    planetblupi-music-midi test_songs)
+quorvane_name_missing(FATAL_ERROR "The build needs what is missing here (by its names in Debian):"
+    pkg-config PKG_CONFIG_FOUND
+    libsdl2-dev SDL2_FOUND
+    libsdl2-image-dev SDL2_IMAGE_FOUND
+    libx11-dev X11_FOUND
+    libxcursor-dev X11_Xcursor_FOUND
+    libxfixes-dev X11_Xfixes_FOUND
+    libxi-dev X11_Xi_FOUND
+    libfreetype-dev FREETYPE_FOUND
+    fonts-roboto-unhinted roboto
+    fonts-symbola symbola
+    zlib1g-dev ZLIB_FOUND
+    libresample1-dev RESAMPLE
+    libfluidsynth-dev FLUIDSYNTH_FOUND
+    libasound2-dev ALSA_FOUND
+    libgtest-dev GTest_FOUND
+    libbenchmark-dev benchmark_FOUND)
