@@ -93,7 +93,9 @@ protected:
             const bool is_behind = note.start >= end && length > 0 && !IsAmong(may_run_over);
             if (note.start < earliest || note.length < 0 || is_behind)
                 return testing::AssertionFailure()
-                    << "the note at " << note.start << " of " << rhythm_text(notes);
+                    << "the note at " << note.start << " of " << rhythm_text(notes)
+                    << (is_behind ? " begins behind the end. If it must, add the generator to may_run_over"
+                                  : "");
             earliest = note.start;
         }
         return testing::AssertionSuccess();
@@ -122,8 +124,9 @@ TEST_P(EveryGenerator, FillsThePhraseWithItsDefaults)
 {
     const auto phrase = Make();
     const PhraseNoteList& notes = phrase->Generate();
-    EXPECT_EQ(notes.events.IsEmpty(), IsAmong(silent));
-    EXPECT_TRUE(notes.length == four_bars || IsAmong(may_change_length)) << notes.length;
+    EXPECT_EQ(notes.events.IsEmpty(), IsAmong(silent)) << "Generators without notes stand in `silent`.";
+    EXPECT_TRUE(notes.length == four_bars || IsAmong(may_change_length))
+        << notes.length << ". If it must change the length, add it to may_change_length.";
 }
 
 TEST_P(EveryGenerator, GivesTheSamePhraseForTheSameSeed)
@@ -148,7 +151,9 @@ TEST_P(EveryGenerator, GivesOtherPhrasesForOtherSeeds)
             phrases.insert(bytes_of(Make(setting)->Seed(seed).Generate()));
         return phrases.size() > 1;
     });
-    EXPECT_NE(depends_on_seed, IsAmong(same_for_all_seeds));
+    EXPECT_NE(depends_on_seed, IsAmong(same_for_all_seeds)) << (depends_on_seed
+            ? "Remove it from same_for_all_seeds."
+            : "It always makes the same. If no chance is meant, add it to same_for_all_seeds.");
 }
 
 TEST_P(EveryGenerator, GeneratesTheSameNotesAfterItWasStored)

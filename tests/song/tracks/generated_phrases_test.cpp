@@ -87,7 +87,6 @@ TEST_F(GeneratedPhrases, PlayTheSameAfterTheyWereStoredAndTheLibrariesLoadedAnew
         played = Play(phrase);
         phrase->Write(stored);
     }
-    ASSERT_EQ(before.size(), 23u);
     release_databases();
     load_databases(folder_.Path());
 
