@@ -261,9 +261,8 @@ float SongFragment::GetTempo() const
     const SongFragment* source = TempoSource();
     if (source && source->tempo > 0)
         return source->tempo;
-    float lowest = source ? 0 : 1;
-    float tempo_of_host = host_tempo;
-    return tempo_of_host > lowest ? tempo_of_host : default_tempo;
+    const float tempo_of_host = host_tempo;
+    return tempo_of_host > 1 ? tempo_of_host : default_tempo;
 }
 
 bool SongFragment::FollowsHostTempo() const

@@ -246,7 +246,8 @@ TEST_F(SongTime, TakesTempoFromAboveOrFromTheHost)
         {100, -2, 140, 140, true},
         {100, -2, 0, 120, true}, // the host has said nothing yet
         {0, 0, 140, 140, true},
-        {0, 0, 1, 120, true},
+        {0, 0, 1, 120, true}, // no tempo, with or without a fragment that follows the host
+        {100, -2, 1, 120, true},
     };
     for (auto [root, line, host, tempo, follows_host] : cases) {
         SetHost(host, {4, 4});

@@ -57,8 +57,8 @@ Scale find_scale(const PitchClassWeights& weights, const TObjectList<MyChord*>& 
 
 constexpr int shortest_note = 16; // of a melody
 
-// Rounded down to its quarter note.
-int find_first_note(const std::vector<MIDITrackInfo>& tracks)
+// The beginning of the quarter note in which the first note starts.
+int find_first_beat(const std::vector<MIDITrackInfo>& tracks)
 {
     int first = longest_song;
     for (const MIDITrackInfo& track : tracks)
@@ -144,7 +144,7 @@ std::shared_ptr<Song> MidiImportContext::BuildSong(ImportHarmony harmony) const
     std::shared_ptr<Song> song = make_imported_song(file_, file_name_, length);
     SongEdit edit(*song);
     int bar = time_signature_ticks_per_bar(song->Root().time_signature);
-    int begin = analyse ? find_first_note(tracks) : first / bar * bar;
+    int begin = analyse ? find_first_beat(tracks) : first / bar * bar;
     if (analyse)
         Analyse(*song, begin);
 
