@@ -125,7 +125,10 @@ protected:
         for (const UIButton* button : find_all<UIButton>(tree)) {
             const bool is_number = dynamic_cast<const ValueSelector*>(button);
             const bool needs_press = button->IsEnabled() && !is_number && !button->Name().IsEmpty();
-            EXPECT_TRUE(!needs_press || HasTouched(button->Name())) << button->Name().CStr();
+            EXPECT_TRUE(!needs_press || HasTouched(button->Name()))
+                << "No test presses \"" << button->Name().CStr()
+                << "\". Add it here to the one of its panel: to TryButtons, or to TryDice when chance "
+                   "decides.";
         }
     }
     void ExpectEveryButtonOfTheTabPressed()

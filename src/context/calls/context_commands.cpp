@@ -66,6 +66,13 @@ constexpr Command commands[] = {
     {fourcc("ME2>"), [](C& context, Keys) { context.TogglePreview(); }},
 };
 
+constexpr bool is_only_one(const Command& command)
+{
+    return std::ranges::count(commands, command.code, &Command::code) == 1;
+}
+static_assert(
+    std::ranges::all_of(commands, is_only_one), "Two commands have the same code: the second never runs.");
+
 }
 
 bool QuorvaneContext::HandleCommand(PMessage* message)

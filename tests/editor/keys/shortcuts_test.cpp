@@ -1,5 +1,6 @@
 // Keys in the editor: what they do, how they are changed, and their files.
 
+#include "editor/keys/default_actions.h"
 #include "tests/editor/test_editor.h"
 
 #include <fstream>
@@ -68,9 +69,28 @@ TEST_F(Shortcuts, AreAllCommandsOfThePhraseAndToldInTheReadme)
     const PString keys = PString(readme).Replace(" |", ",").Replace("|", ",");
     for (const action_info& action : editor->Keys().Actions()) {
         PMessage command(action.action_id);
-        EXPECT_TRUE(phrase.context->HandleCommand(&command)) << action.name.CStr();
+        EXPECT_TRUE(phrase.context->HandleCommand(&command))
+            << "Add a command with the code of \"" << action.name.CStr()
+            << "\" to src/context/calls/context_commands.cpp.";
         const PString key = KeyboardFocusHandler::KeyText(action);
-        EXPECT_TRUE(keys.Contains(PString::Format(", %s,", key.CStr()))) << action.name.CStr();
+        EXPECT_TRUE(keys.Contains(PString::Format(", %s,", key.CStr())))
+            << "Add " << key.CStr() << " for \"" << action.name.CStr() << "\" to the keys in README.md.";
+    }
+}
+
+TEST(DefaultActions, HaveEachTheirOwnKeyAndCode)
+{
+    const action_info* run = nullptr;
+    KeyboardFocusHandler keys([&](const action_info& action) { return run = &action; });
+    add_default_actions(keys);
+    for (const action_info& action : keys.Actions()) {
+        keys.HandleKey(action.key, action.modifiers);
+        EXPECT_TRUE(run == &action) << KeyboardFocusHandler::KeyText(action).CStr() << " never runs \""
+                                    << action.name.CStr()
+                                    << "\", since another action has that key. Give it a free one in "
+                                       "default_actions.cpp.";
+        EXPECT_EQ(std::ranges::count(keys.Actions(), action.action_id, &action_info::action_id), 1)
+            << "Give \"" << action.name.CStr() << "\" a code of its own in default_actions.cpp.";
     }
 }
 
