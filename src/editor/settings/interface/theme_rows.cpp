@@ -3,6 +3,7 @@
 #include "editor/settings/settings_page.h"
 #include "ui/controls/colors/color_control.h"
 #include "ui/paint/theme/color_manager.h"
+#include "ui/paint/theme/themes.h"
 #include "ui/widgets/widget_helpers.h"
 
 #include <algorithm>
@@ -73,12 +74,19 @@ bool is_color(const Entry& entry)
     return (entry.id & 0xFFFF) == 0;
 }
 
-// A blank at the end of its name marks an opaque colour that may become translucent.
+bool may_become_translucent(uint32_t id)
+{
+    auto is_marked = [=](const ThemeColor& color) { return color.id == id && color.may_become_translucent; };
+    return std::ranges::any_of(interface_colors(), is_marked)
+        || std::ranges::any_of(editor_colors(), is_marked);
+}
+
 UIColorControl::Transparency transparency_of(const Entry& entry)
 {
     const UIColorManager& colors = UIColorManager::Instance();
-    const bool is_offered = colors.GetAlias(entry.id) == 0
-        && (colors.GetColor(entry.id) >> 24 != 255 || entry.name.View().ends_with(' '));
+    const bool is_translucent = colors.GetColor(entry.id) >> 24 != 255;
+    const bool is_offered =
+        colors.GetAlias(entry.id) == 0 && (is_translucent || may_become_translucent(entry.id));
     return is_offered ? UIColorControl::Transparency::offered : UIColorControl::Transparency::none;
 }
 

@@ -18,7 +18,7 @@ constexpr ThemeColor interface_table[] = {
     {list_text_on_active, text_on_active, "List text on active selection"},
     {list_text_on_inactive, text_on_inactive, "List text on inactive selection"},
     {list_triangle, selection_active, "List collapse triangle"},
-    {help_background, 0xFF076AFF, "Pop-up help background "},
+    {help_background, 0xFF076AFF, "Pop-up help background ", true},
     {help_text, 0xFFFFFFFF, "Pop-up help text"},
     {label, 0xFFCCCCCC, "Label color"},
     {slider_background, window_background, "Slider background"},
@@ -103,7 +103,7 @@ constexpr ThemeColor editor_table[] = {
     {icon_green, 0xFF5CC98A, "Preview icon color (restart)"},
     {icon_orange, 0xFFF1B94F, "Loop icon color (restart)"},
     {icon_blue, 0xFF63AAF1, "Undo icon color (restart)"},
-    {popup_edge, 0xFF089EFD, "Modal Pop-Up Edge Color "},
+    {popup_edge, 0xFF089EFD, "Modal Pop-Up Edge Color ", true},
     {popup_edge_width, 2, "Modal Pop-Up Edge Width"},
     {popup_corner, 8, "Modal Pop-Up Corner Rounding"},
 };

@@ -11,6 +11,7 @@ struct ThemeColor {
     uint32_t id;
     uint32_t value;
     std::string_view name = {};
+    bool may_become_translucent = false; // where the user changes it; what is translucent always may
 };
 
 // What every interface has, and what the editor adds: the user finds them by these names.
