@@ -18,15 +18,6 @@ template <> constexpr auto build_control<int8_t> = build_spec_control_schar;
 template <> constexpr auto build_control<float> = build_spec_control_float;
 template <> constexpr auto build_control<PString> = build_spec_control_string;
 
-// The control stands behind its caption, and is named after that.
-UIElement& name_control(UIElement& captioned, const UIspec& spec)
-{
-    const std::string_view caption = spec.caption;
-    UIElement& control = *captioned.ChildAt(0);
-    control.SetName(caption.substr(0, caption.find(':')));
-    return control;
-}
-
 // The pop-up keeps its size, so its fields have room for the longest choice from the start.
 void widen_menu_fields(UIElement& column)
 {
@@ -34,10 +25,12 @@ void widen_menu_fields(UIElement& column)
     std::vector<UIMenuField*> fields;
     int longest = 0;
     for (UIElement* captioned : column.Children()) {
-        auto* field = dynamic_cast<UIMenuField*>(captioned->ChildAt(0));
-        if (!field)
-            continue;
-        fields.push_back(field);
+        for (UIElement* control : captioned->Children()) {
+            if (auto* field = dynamic_cast<UIMenuField*>(control))
+                fields.push_back(field);
+        }
+    }
+    for (UIMenuField* field : fields) {
         for (const UIMenuItem* item : field->GetMenu().items)
             longest = std::max(longest, fonts.GetTextSize(item->label).width);
     }
@@ -68,9 +61,7 @@ template <typename... Values> void MarkovControls::Store(Values M::*... fields)
 template <typename Value>
 std::unique_ptr<UIElement> MarkovControls::Build(const UIspec& spec, Value M::*field)
 {
-    auto captioned = build_control<Value>(&(settings_.*field), spec, [=, this] { Store(field); });
-    name_control(*captioned, spec);
-    return captioned;
+    return build_control<Value>(&(settings_.*field), spec, [=, this] { Store(field); });
 }
 
 panel::Custom MarkovControls::Fraction(const UIspec& spec, float M::*field)
@@ -81,12 +72,8 @@ panel::Custom MarkovControls::Fraction(const UIspec& spec, float M::*field)
 panel::Custom MarkovControls::NoteRange()
 {
     return InSlot([this] {
-        auto captioned = build_spec_range_short(&settings_.note_range_low, &settings_.note_range_high,
+        return build_spec_range_short(&settings_.note_range_low, &settings_.note_range_high,
             markov_specs::note_range, [this] { Store(&M::note_range_low, &M::note_range_high); });
-        UIElement& range = name_control(*captioned, markov_specs::note_range);
-        range.ChildAt(0)->SetName("lowest generated note");
-        range.ChildAt(range.CountChildren() - 1)->SetName("highest generated note");
-        return captioned;
     });
 }
 

@@ -20,8 +20,15 @@ void call(const SpecCallback& callback)
         callback();
 }
 
+std::string name_of(const UIspec& spec)
+{
+    const std::string caption = spec.caption ? spec.caption : "";
+    return caption.substr(0, caption.find(':'));
+}
+
 Control with_caption(Control control, const UIspec& spec)
 {
+    control->SetName(name_of(spec));
     if (!spec.caption)
         return control;
     return std::make_unique<UILabelGroup>(spec.caption_width, spec.caption, std::move(control));
@@ -112,6 +119,8 @@ Control make_note_range(int16_t* lowest, int16_t* highest, const UIspec& spec, c
     using Field = UIValueSelector<int16_t>;
     std::unique_ptr<Field> low = make_note_field(*lowest, spec, selector_flag::right_aligned); // at the dash
     std::unique_ptr<Field> high = make_note_field(*highest, spec);
+    low->SetName(name_of(spec) + ", lowest");
+    high->SetName(name_of(spec) + ", highest");
     const int gap = read_cell<int16_t>(spec.step, spec);
 
     low->on_change = [=, partner = high.get()](Field& changed) {
@@ -177,7 +186,10 @@ Control build_slider(float* variable, const UIspec& spec, const SpecCallback& ca
     slider->AddSizeRule(width_of_slider(caption, spec), size_rule::fixed_width);
     slider->SetText(PString(spec.help_text));
     write_changes(*slider, variable, is_range, callback);
-    return has_caption_inside ? std::move(slider) : with_caption(std::move(slider), spec);
+    if (!has_caption_inside)
+        return with_caption(std::move(slider), spec);
+    slider->SetName(name_of(spec));
+    return slider;
 }
 
 Control no_control()

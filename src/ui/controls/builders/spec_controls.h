@@ -11,9 +11,10 @@ class UIElement;
 //
 //     panel.AddChild(build_spec_control_short(&settings.biggest_leap, markov_specs::biggest_leap, store));
 //
-// The control shows the variable as it is now, and doesn't follow it. What the user sets is written into the
-// variable, which must outlive the control; then the callback runs, if there is one. A kind of control that
-// the type can't have gives an empty element.
+// The control is named after its caption, "Biggest leap allowed", and the ends of a range of notes are "Note
+// range, lowest" and "Note range, highest". It shows the variable as it is now, and doesn't follow it. What
+// the user sets is written into the variable, which must outlive the control; then the callback runs, if
+// there is one. A kind of control that the type can't have gives an empty element.
 
 using SpecCallback = std::function<void()>;
 

@@ -339,8 +339,8 @@ TEST_F(PanelControls, MarkovControlsSetTheirSettingAndShowLoadedOnes)
         {shape, "Matching rhythm", type("0"), [](M& m) { m.rhythm_weight = 0; }},
         {shape, "Matching melody", type("100"), [](M& m) { m.melody_weight = 1; }},
         {shape, "Matching scale note", type("25"), [](M& m) { m.scale_note_weight = 0.25f; }},
-        {shape, "highest generated note", type("60"), [](M& m) { m.note_range_high = 60; }},
-        {shape, "lowest generated note", type("55"),
+        {shape, "Note range, highest", type("60"), [](M& m) { m.note_range_high = 60; }},
+        {shape, "Note range, lowest", type("55"),
             [](M& m) { m.note_range_low = 55, m.note_range_high = 67; }},
         {markov_settings, "Scale option", choose("Use chromatic scale"),
             [](M& m) { m.scale_option = M::chromatic_scale; }},
@@ -369,7 +369,7 @@ TEST_F(PanelControls, MarkovControlsSetTheirSettingAndShowLoadedOnes)
     EXPECT_FLOAT_EQ(Find<UIValueSelector<float>>("Expectedness").GetValue(), 0.8f);
     LoadState(at_last);
     EXPECT_EQ(Find<UIValueSelector<float>>("Matching melody").GetValue(), 1);
-    EXPECT_EQ(Find<UIValueSelector<short>>("highest generated note").GetValue(), 67);
+    EXPECT_EQ(Find<UIValueSelector<short>>("Note range, highest").GetValue(), 67);
     OpenPopup(markov_settings.opener);
     EXPECT_EQ(Find<UIValueSelector<short>>("Biggest leap allowed").GetValue(), 7);
     EXPECT_EQ(Find<UIButton>("Structure").GetLabel(), "A:6/4...");
