@@ -177,13 +177,16 @@ NoteList NewRhythm::WithLockedEvents(const NoteList& rhythm) const
 
 void NewRhythm::LayNotesOnto(NoteList rhythm, AppliedLengths lengths)
 {
+    notes_.length = std::max(notes_.length, rhythm.length);
     const bool is_scaled = lengths == AppliedLengths::proportional;
     if (is_scaled) { // what ends with the phrase is to do so again
         BasicNote& last = rhythm.notes[rhythm.notes.Count() - 1];
         last.length = rhythm.length - last.start;
+    } else if (lengths == AppliedLengths::cut) { // only the next note cuts, no rest of the rhythm
+        rhythm.length = notes_.length;
+        rhythm.MakeLegato();
     }
     NoteList moved = plain_notes_.ApplyRhythm(rhythm, lengths, options_.tolerance);
-    notes_.length = std::max(notes_.length, rhythm.length);
 
     // A note of the last event that ends before the phrase has no next event to be measured against. Scaled,
     // it would wither with every new rhythm.

@@ -216,6 +216,23 @@ TEST_F(Rework, ARhythmIsTakenFromTheSource)
     EXPECT_EQ(State()->notes->length, 1024);
 }
 
+TEST_F(Rework, NotesThatMayBeShortenedEndOnlyWithTheNextOneOrThePhrase)
+{
+    context->SetOption(&O::rhythm_lengths, static_cast<int>(AppliedLengths::cut));
+    context->SetOption(&O::rhythm_repetition, 0);
+    Load(2048, "60@0+512 62@512+512 64@1024+512 65@1536+512");
+    context->RegenerateRhythm(RhythmKind::euclidean);
+    EXPECT_EQ(Notes(), "60@256+512 62@768+512 64@1280+512 65@1792+256");
+
+    const char* clicks = "36@0+16 36@384+16 36@512+16 36@1024+16";
+    Load(2048, "60@0+256 64@0+600 62@512+256 64@1024+100 65@1536+512");
+    UseRhythm(clicks);
+    EXPECT_EQ(Notes(), "60@0+256 64@0+384 62@384+128 64@512+100 65@1024+512");
+    Load(2048, "60@0+256 62@512+512L 64@1024+512 65@1536+512");
+    UseRhythm(clicks);
+    EXPECT_EQ(Notes(), "60@0+256 62@384+512L 64@896+128 65@1024+512");
+}
+
 TEST_F(Rework, AStrummedChordWithinTheToleranceTakesOneOnset)
 {
     Load(1024, "48@0+200 52@25+200 55@50+200 53@512+200 57@537+200 60@562+200");
