@@ -227,9 +227,9 @@ public:
     int SliceEvents(
         const SliceOptions& options, rnd_context* random, TArray<int>& formula, PhraseNoteList& result) const;
 
-    // Only swaps slices. Those with locked notes keep their place in the order, but move in time when slices
-    // of other lengths are swapped around them. The boundary is in ticks, 0 = between notes. 0 when there is
-    // nothing to swap: the result is then a copy.
+    // Only swaps slices. Those through which locked notes sound keep their place in the order, but move in
+    // time when slices of other lengths are swapped around them. The boundary is in ticks, 0 = between notes.
+    // 0 when there is nothing to swap: the result is then a copy.
     int SliceEvents2(int slice_count, int boundary, int swaps, SliceNotes notes, int phrase_length,
         PhraseNoteList& result) const;
 

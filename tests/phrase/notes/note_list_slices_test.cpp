@@ -200,6 +200,34 @@ TEST(NoteListSlices, SwapsWhatIsNotLocked)
     }
 }
 
+TEST(NoteListSlices, SwapsAroundNotesThatAreHeld)
+{
+    struct {
+        const char* name;
+        SliceNotes notes;
+        const char *before, *after;
+    } cases[] = {
+        {"a locked note", SliceNotes::shorten, "C4:0+400! D4:512+100 E4:768+300",
+            "C4:0+400! E4:512+256 D4:768+100"},
+        {"a locked note that isn't split", SliceNotes::split, "C4:0+400! D4:512+100 E4:768+100",
+            "C4:0+400! E4:512+100 D4:768+100"},
+        {"its tail locks nothing", SliceNotes::shorten, "C4:0+9 D4:250+268@256! E4:512+100 F4:768+9!",
+            "E4:0+100 D4:250+268@256! C4:512+9 F4:768+9!"},
+        {"legato", SliceNotes::split, "C4:0+262! D4:256+262 E4:512+262! F4:768+256",
+            "C4:0+262! F4:256+256 E4:512+262! D4:768+256"},
+        {"really held", SliceNotes::split, "C4:0+9! D4:256+320 E4:768+9!",
+            "C4:0+9! D4:256+64 D4:512+256 E4:768+9!"},
+    };
+    for (const auto& c : cases) {
+        PhraseNoteList result;
+        EXPECT_GT(read_phrase(1024, c.before).SliceEvents2(4, 256, 1, c.notes, 1024, result), 0) << c.name;
+        EXPECT_EQ(to_text(result), c.after) << c.name;
+    }
+    PhraseNoteList triplets;
+    read_phrase(256, "C4:0+171 D4:171+85").SliceEvents2(2, 128, 1, SliceNotes::split, 256, triplets);
+    EXPECT_EQ(to_text(triplets), "C4:0+43 D4:43+85 C4:128+128");
+}
+
 TEST(NoteListSlices, NeverLosesANote)
 {
     std::mt19937 draws(1);
