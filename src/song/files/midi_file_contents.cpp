@@ -13,6 +13,7 @@
 #include <limits>
 #include <numeric>
 #include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -25,6 +26,12 @@ constexpr size_t most_time_changes = 10'000; // a song goes on without the other
 constexpr int longest_name = 127;
 constexpr int longest_report = 200;
 constexpr const char* too_large = "The MIDI file is too large.";
+
+int length_until(int64_t time, const midi_import_event& note)
+{
+    constexpr int64_t longest_note = std::numeric_limits<int>::max();
+    return static_cast<int>(std::clamp<int64_t>(time - note.time, 0, longest_note));
+}
 
 // Collects what the importer wants from one file.
 class ImportHooks final : public MidiFileHooks {
@@ -51,12 +58,18 @@ public:
 private:
     static constexpr int none = std::numeric_limits<int>::max();
 
+    struct StruckNote {
+        int index = none;
+        int ends_left = 0; // some files strike a note twice at once, and end it as often
+        bool has_unclear_end = false; // right at its start: it may be that of the note before
+    };
+
     int TrackOf(int channel);
     int OpenTrack(int channel);
     int FindNamed(int channel, const PString& name) const;
     void Rename(size_t index, const PString& name);
     void NameNewTracks(const PString& name);
-    int LengthUntilNow(const midi_import_event& note) const;
+    void End(StruckNote& struck);
     void AddTimeChange(const MidiFileImport::time_change& change);
 
     MidiFileImport& import_;
@@ -65,10 +78,6 @@ private:
 
     std::vector<midi_import_event> notes_;
     int shortest_note_ = 1;
-    struct StruckNote {
-        int index = none;
-        int ends_left = 0; // some files strike a note twice at once, and end it as often
-    };
     struct Key {
         StruckNote last;
         StruckNote before; // its note-off may follow the start of the last one
@@ -201,7 +210,7 @@ void ImportHooks::Mf_noteon(int channel, int key, int velocity)
     // An earlier track of the same record may have left a note open that starts later: it stays as it is.
     const bool is_before = last.index != none && notes_[last.index].time < Mf_tracktime;
     if (sounds && is_before)
-        notes_[last.index].length = LengthUntilNow(notes_[last.index]);
+        notes_[last.index].length = length_until(Mf_tracktime, notes_[last.index]);
     before = is_before ? last : StruckNote();
     last = {static_cast<int>(notes_.size()), 1};
     notes_.push_back({Mf_tracktime, 0, static_cast<uint8_t>(key), level, static_cast<uint16_t>(track)});
@@ -213,20 +222,29 @@ void ImportHooks::Mf_noteoff(int channel, int key, int)
         return;
     int track = TrackOf(channel);
     auto& [last, before] = keys_[track][key];
-    // Many programs write a repeated note before the end of the one that it follows.
-    const bool ends_before = before.ends_left > 0 && notes_[last.index].time == Mf_tracktime;
-    StruckNote& ended = ends_before ? before : last;
-    if (ended.ends_left == 0)
+    if (last.index == none)
         return;
-    ended.ends_left--;
-    midi_import_event& note = notes_[ended.index];
-    note.length = std::max({note.length, LengthUntilNow(note), shortest_note_});
+
+    // Many programs write a repeated note before the end of the one that it follows. When that was struck
+    // twice and has ended once, only a further note-off tells that this one wasn't the repeated note's own.
+    midi_import_event& note = notes_[last.index];
+    const bool may_end_before = before.ends_left > 0 && note.time == Mf_tracktime;
+    if (may_end_before && notes_[before.index].time + notes_[before.index].length == note.time) {
+        End(before);
+    } else if (last.ends_left > 0) {
+        last.has_unclear_end = may_end_before;
+        End(last);
+    } else if (std::exchange(last.has_unclear_end, false)) {
+        notes_[before.index].length = length_until(note.time, notes_[before.index]);
+        note.length = length_until(Mf_tracktime, note);
+    }
 }
 
-int ImportHooks::LengthUntilNow(const midi_import_event& note) const
+void ImportHooks::End(StruckNote& struck)
 {
-    constexpr int64_t longest_note = std::numeric_limits<int>::max();
-    return static_cast<int>(std::clamp<int64_t>(Mf_tracktime - note.time, 0, longest_note));
+    struck.ends_left--;
+    midi_import_event& note = notes_[struck.index];
+    note.length = std::max({note.length, length_until(Mf_tracktime, note), shortest_note_});
 }
 
 void ImportHooks::Mf_programchange(int channel, int program)
