@@ -121,7 +121,7 @@ public:
 
     // Timing
 
-    void DisplaceRhythm(Run run); // whatever is selected, like SlicePhrase
+    void DisplaceRhythm(Run run); // whatever is selected, like SlicePhrase; a range moves locked ones too
     void SlicePhrase(Run run);
     void RandomizePositions(Run run);
     void QuantizePhrase(); // in place of a quantizing just before
