@@ -82,11 +82,11 @@ public:
 
     PString ExportPhrase(); // gives the path of a new MIDI file; empty when that failed
 
-    GenericPresetManager& SavedPhrases();
+    GenericPresetManager SavedPhrases() const;
     void SavePhrase(const PString& name); // empty: the date and the time
     void LoadSavedPhrase(const PString& group, const PString& name);
 
-    GenericPresetManager& TimingPresets();
+    GenericPresetManager TimingPresets() const;
     void SaveTimingPreset(const PString& name);
     void LoadTimingPreset(const PString& group, const PString& name); // as ApplyTimingChange
 
@@ -263,12 +263,6 @@ private:
     void ApplyRecord(ContextRecord record);
     void Restore(const UndoHistory::Snapshot* snapshot);
 
-    // A folder of presets, which is read at its first use.
-    struct Store {
-        std::once_flag is_open;
-        std::unique_ptr<GenericPresetManager> presets;
-    };
-    GenericPresetManager& OpenStore(Store& store, const char* subfolder, const char* extension);
     PString DataFolder() const;
 
     // The chord that was chosen last, and what the notes counted from before the first choice for it.
@@ -318,9 +312,6 @@ private:
     std::atomic<float> tempo_ = usual_tempo;
     std::atomic<float> host_tempo_ = 0; // the last one that the host told; 0 = none yet
     std::atomic<bool> uses_host_tempo_ = true;
-
-    Store saved_phrases_;
-    Store timing_presets_;
 
     mutable std::mutex published_mutex_; // held only to copy or replace the pointer
     std::shared_ptr<const PhraseState> published_;

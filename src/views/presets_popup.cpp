@@ -41,7 +41,7 @@ std::unique_ptr<UIURLString> make_link(const PString& name)
 class PresetsPopup final : public UIElement {
 public:
     PresetsPopup(
-        GenericPresetManager& store, const PString& group, const PString& title, Load load, Save save)
+        const GenericPresetManager& store, const PString& group, const PString& title, Load load, Save save)
         : UIElement(LayoutKind::vertical), store_(store), load_(std::move(load)), save_(std::move(save))
     {
         Add<UIString>(title_for(group, title), PFontEngine::Instance().GetRowFont(), UIColor::label)
@@ -140,7 +140,7 @@ private:
             window->RemoveLayer(window->FindLayerContaining(this));
     }
 
-    GenericPresetManager& store_;
+    const GenericPresetManager store_;
     Load load_;
     Save save_;
     UIElement* rows_ = nullptr;
@@ -149,7 +149,7 @@ private:
 }
 
 std::unique_ptr<UIElement> make_presets_popup(
-    GenericPresetManager& store, const PString& group, const PString& title, Load load, Save save)
+    const GenericPresetManager& store, const PString& group, const PString& title, Load load, Save save)
 {
     return std::make_unique<PresetsPopup>(store, group, title, std::move(load), std::move(save));
 }

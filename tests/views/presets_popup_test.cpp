@@ -30,7 +30,7 @@ protected:
     void ClickName(int row) { test.Click(middle_of(All<UIURLString>().at(row)->frame)); }
     void ClickRemove(int row) { test.Click(middle_of(All<UIButton>().at(row)->frame)); }
 
-    GenericPresetManager& store = context->TimingPresets();
+    const GenericPresetManager store = context->TimingPresets();
     PString told;
 };
 

@@ -88,21 +88,14 @@ PString QuorvaneContext::ExportPhrase()
 
 // Presets
 
-GenericPresetManager& QuorvaneContext::OpenStore(Store& store, const char* subfolder, const char* extension)
+GenericPresetManager QuorvaneContext::SavedPhrases() const
 {
-    std::call_once(store.is_open,
-        [&] { store.presets = std::make_unique<GenericPresetManager>(DataFolder() + subfolder, extension); });
-    return *store.presets;
+    return {DataFolder() + "/Quorvane", "vzQVNE"};
 }
 
-GenericPresetManager& QuorvaneContext::SavedPhrases()
+GenericPresetManager QuorvaneContext::TimingPresets() const
 {
-    return OpenStore(saved_phrases_, "/Quorvane", "vzQVNE");
-}
-
-GenericPresetManager& QuorvaneContext::TimingPresets()
-{
-    return OpenStore(timing_presets_, "/TimingPresets", "vzTIME");
+    return {DataFolder() + "/TimingPresets", "vzTIME"};
 }
 
 // A preset without a name could not be picked from a list.
@@ -125,9 +118,10 @@ void QuorvaneContext::SavePhrase(const PString& name)
 void QuorvaneContext::LoadSavedPhrase(const PString& group, const PString& name)
 {
     std::optional<GenericPreset> preset = SavedPhrases().FindPreset(group, name);
-    if (!preset)
-        return;
-    if (std::optional<ContextRecord> record = read_context_record(preset->state))
+    std::optional<ContextRecord> record;
+    if (preset) // another plug-in may have removed it
+        record = read_context_record(preset->state);
+    if (record)
         ApplyRecord(std::move(*record));
     else
         ShowNotice(Notice::error, "Saved phrase and settings could not be loaded.");
@@ -144,9 +138,10 @@ void QuorvaneContext::SaveTimingPreset(const PString& name)
 void QuorvaneContext::LoadTimingPreset(const PString& group, const PString& name)
 {
     std::optional<GenericPreset> preset = TimingPresets().FindPreset(group, name);
-    if (!preset)
-        return;
-    if (std::optional<BeatTiming> groove = read_groove(preset->state))
+    std::optional<BeatTiming> groove;
+    if (preset)
+        groove = read_groove(preset->state);
+    if (groove)
         ApplyTimingChange(*groove);
     else
         ShowNotice(Notice::error, "Saved timing preset could not be loaded.");

@@ -3,6 +3,7 @@
 #include "editor/page/page_calls.h"
 #include "editor/page/rows/panel_rows.h"
 #include "framework/color.h"
+#include "framework/library/generic_presets.h"
 #include "framework/objects/menu.h"
 #include "ui/controls/fields/signature_field.h"
 #include "ui/controls/fields/tempo_field.h"

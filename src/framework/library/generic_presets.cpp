@@ -4,73 +4,62 @@
 
 #include <algorithm>
 
-static auto is_called(const PString& group, const PString& name)
-{
-    return [&](const GenericPreset& preset) { return preset.group == group && preset.name == name; };
-}
-
-GenericPresetManager::GenericPresetManager(PString folder, PString extension)
+GenericPresetManager::GenericPresetManager(PString folder, const PString& extension)
     : folder_(std::move(folder)), suffix_(PString(".") + extension)
 {
-    PFile listing(folder_);
-    PString file_name;
-    int result = listing.FindFirst(file_name, (PString("*") + suffix_).CStr());
-    for (; result == 0; result = listing.FindNext(file_name)) {
-        PBuffer state;
-        if (state.ReadFile(folder_ + "/" + file_name) != 0)
-            continue;
-        state.SetPosition(state.Size());
-        PString name(file_name.CStr(), file_name.Length() - suffix_.Length());
-        SetPresetState({}, name.DecodeFileName(), state);
-    }
 }
 
 std::vector<GenericPreset> GenericPresetManager::GetPresetsOfGroup(const PString& group) const
 {
     std::vector<GenericPreset> found;
-    std::lock_guard guard(mutex_);
-    for (const GenericPreset& preset : presets_) {
-        if (preset.group == group || preset.group.IsEmpty())
-            found.push_back({preset.group, preset.name, {}});
-    }
+    auto add_those_of = [&](const PString& its_group) {
+        for (const PString& file : ListFiles(its_group))
+            found.push_back({its_group, NameOf(file), {}});
+    };
+    add_those_of({});
+    if (!group.IsEmpty())
+        add_those_of(group);
     std::ranges::stable_sort(found, {}, &GenericPreset::name);
     return found;
 }
 
 std::optional<GenericPreset> GenericPresetManager::FindPreset(const PString& group, const PString& name) const
 {
-    std::lock_guard guard(mutex_);
-    auto found = std::ranges::find_if(presets_, is_called(group, name));
-    return found == presets_.end() ? std::nullopt : std::optional(*found);
-}
-
-void GenericPresetManager::SetPresetState(const PString& group, const PString& name, const PBuffer& state)
-{
     GenericPreset preset = {group, name, {}};
-    preset.state.WriteBytes(state.Content());
-    preset.state.SetPosition(0);
-
-    std::lock_guard guard(mutex_);
-    auto found = std::ranges::find_if(presets_, is_called(group, name));
-    if (found == presets_.end())
-        presets_.push_back(std::move(preset));
-    else
-        *found = std::move(preset);
+    if (preset.state.ReadFile(PathOf(group, name)) != 0)
+        return std::nullopt;
+    return preset;
 }
 
-int GenericPresetManager::SavePreset(const PString& group, const PString& name, const PBuffer& state)
+int GenericPresetManager::SavePreset(const PString& group, const PString& name, const PBuffer& state) const
 {
-    if (make_directories(FolderOf(group)) != 0 || state.WriteFile(PathOf(group, name)) != 0)
+    if (make_directories(FolderOf(group)) != 0)
         return -1;
-    SetPresetState(group, name, state);
-    return 0;
+    return state.WriteFile(PathOf(group, name));
 }
 
-void GenericPresetManager::RemovePreset(const PString& group, const PString& name)
+void GenericPresetManager::RemovePreset(const PString& group, const PString& name) const
 {
     PFile(PathOf(group, name)).Delete();
-    std::lock_guard guard(mutex_);
-    std::erase_if(presets_, is_called(group, name));
+}
+
+std::vector<PString> GenericPresetManager::ListFiles(const PString& group) const
+{
+    std::vector<PString> files;
+    PFile listing(FolderOf(group));
+    PString file;
+    bool is_folder = false;
+    int result = listing.FindFirst(file, (PString("*") + suffix_).CStr(), &is_folder);
+    for (; result == 0; result = listing.FindNext(file, &is_folder)) {
+        if (!is_folder)
+            files.push_back(file);
+    }
+    return files;
+}
+
+PString GenericPresetManager::NameOf(const PString& file) const
+{
+    return PString(file.CStr(), file.Length() - suffix_.Length()).DecodeFileName();
 }
 
 PString GenericPresetManager::FolderOf(const PString& group) const
@@ -80,7 +69,10 @@ PString GenericPresetManager::FolderOf(const PString& group) const
     return group.IsEmpty() ? folder_ : folder_ + "/" + group.EncodeFileName();
 }
 
+// Users copy files: one may have the name in another spelling than ours.
 PString GenericPresetManager::PathOf(const PString& group, const PString& name) const
 {
-    return FolderOf(group) + "/" + name.EncodeFileName() + suffix_;
+    const std::vector<PString> files = ListFiles(group);
+    auto found = std::ranges::find(files, name, [this](const PString& file) { return NameOf(file); });
+    return FolderOf(group) + "/" + (found != files.end() ? *found : name.EncodeFileName() + suffix_);
 }

@@ -3,7 +3,6 @@
 #include "framework/buffer.h"
 #include "framework/string.h"
 
-#include <mutex>
 #include <optional>
 #include <vector>
 
@@ -15,35 +14,33 @@ struct GenericPreset {
 };
 
 // The presets of one kind: a folder with a file for each, which holds the state and nothing else. A group is
-// a subfolder, which is written but not read at the start.
+// a subfolder.
 //
-// Any thread may use it: it locks itself, never while the disk works, and answers with copies.
+// The folder is all there is: every call looks into it, and so sees what other plug-ins have done meanwhile.
+// Any thread may use it.
 class GenericPresetManager {
 public:
-    // Reads the folder's files of that extension, which comes without its dot.
-    GenericPresetManager(PString folder, PString extension);
+    GenericPresetManager(PString folder, const PString& extension); // without its dot
 
-    // With those of the empty group, sorted by name; capitals come first. Their states are left out.
+    // With those of the empty group, sorted by name; capitals come first. Their states are left out: no file
+    // is opened.
     std::vector<GenericPreset> GetPresetsOfGroup(const PString& group) const;
 
-    // The state is at its start.
+    // The state is at its start. None when there is no such file, or it can't be read.
     std::optional<GenericPreset> FindPreset(const PString& group, const PString& name) const;
 
-    // These take the bytes before the buffer's position, in place of a preset of that group and name.
-    // SetPresetState keeps them in memory only. SavePreset gives 0, or -1 when the file could not be written:
-    // the presets are then as before.
-    void SetPresetState(const PString& group, const PString& name, const PBuffer& state);
-    int SavePreset(const PString& group, const PString& name, const PBuffer& state);
+    // Takes the bytes before the buffer's position, in place of a preset of that group and name. 0, or -1
+    // when the file could not be written: the old one is still there then.
+    int SavePreset(const PString& group, const PString& name, const PBuffer& state) const;
 
-    void RemovePreset(const PString& group, const PString& name); // with its file
+    void RemovePreset(const PString& group, const PString& name) const;
 
 private:
+    std::vector<PString> ListFiles(const PString& group) const;
+    PString NameOf(const PString& file) const;
     PString FolderOf(const PString& group) const;
     PString PathOf(const PString& group, const PString& name) const;
 
-    const PString folder_;
-    const PString suffix_; // with the dot
-
-    mutable std::mutex mutex_;
-    std::vector<GenericPreset> presets_;
+    PString folder_;
+    PString suffix_; // with the dot
 };

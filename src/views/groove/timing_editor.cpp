@@ -1,6 +1,7 @@
 #include "views/groove/timing_editor.h"
 
 #include "context/quorvane_context.h"
+#include "framework/library/generic_presets.h"
 #include "ui/controls/value_drag.h"
 #include "ui/core/window/window.h"
 #include "ui/desktop/input/keyboard.h"

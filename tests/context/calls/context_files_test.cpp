@@ -293,14 +293,15 @@ TEST_F(Files, ASavedPhraseComesBackWithItsOptions)
         testing::internal::RE::FullMatch(views.Take(), ".saved. State saved as [-0-9]{10} [:0-9]{8}"));
     folder.Write("Quorvane/cut.vzQVNE", state.substr(0, 400));
     folder.Write("Quorvane/no notes.vzQVNE", state.substr(0, state.find("tsln") - 1));
+    EXPECT_EQ(context->SavedPhrases().GetPresetsOfGroup({}).size(), 4u); // also what others have written
 
     Restart();
-    EXPECT_EQ(context->SavedPhrases().GetPresetsOfGroup({}).size(), 4u);
     context->SetTempo(60);
     Load(1024, "70@0+9");
-    context->LoadSavedPhrase({}, "missing");
-    context->LoadSavedPhrase({}, "cut");
-    EXPECT_EQ(views.Take(), "[error] Saved phrase and settings could not be loaded.");
+    for (const char* name : {"removed by another plug-in", "cut"}) {
+        context->LoadSavedPhrase({}, name);
+        EXPECT_EQ(views.Take(), "[error] Saved phrase and settings could not be loaded.");
+    }
     EXPECT_EQ(context->Tempo(), 60);
     context->LoadSavedPhrase({}, "no notes");
     EXPECT_EQ(context->Tempo(), 97);

@@ -25,10 +25,12 @@ std::string list(const GenericPresetManager& manager, const PString& group = {})
 
 }
 
-TEST(GenericPresets, WhatIsSavedIsThereAtTheNextStart)
+TEST(GenericPresets, WhatOnePlugInSavesOrRemovesTheOthersSee)
 {
     TempFolder folder;
-    GenericPresetManager manager(folder / "a/b", "pre");
+    const GenericPresetManager manager(folder / "a/b", "pre");
+    const GenericPresetManager other(folder / "a/b", "pre");
+    EXPECT_EQ(list(other), "");
     for (const char* name : {"b", "A", "a", "x/y: z", ".hidden", "gone"})
         EXPECT_EQ(manager.SavePreset({}, name, state_of(name)), 0);
     manager.SavePreset({}, "b", state_of("new"));
@@ -36,13 +38,27 @@ TEST(GenericPresets, WhatIsSavedIsThereAtTheNextStart)
     manager.RemovePreset({}, "never there");
     const std::string saved = ".hidden=.hidden A=A a=a b=new x/y: z=x/y: z ";
     EXPECT_EQ(list(manager), saved);
+    EXPECT_EQ(list(other), saved);
     EXPECT_EQ(folder.Read("a/b/b.pre"), "new");
 
-    manager.SetPresetState({}, "in memory", state_of("1"));
     folder.Write("a/b/other.txt", "2");
     folder.Write("a/b/folder.pre/inner.pre", "3");
+    EXPECT_EQ(list(other), saved);
     std::filesystem::create_symlink(folder / "nothing", folder / "a/b/unreadable.pre");
-    EXPECT_EQ(list(GenericPresetManager(folder / "a/b", "pre")), saved);
+    EXPECT_FALSE(other.FindPreset({}, "unreadable"));
+    EXPECT_FALSE(other.FindPreset({}, "gone"));
+}
+
+TEST(GenericPresets, AFileThatTheUserCopiedIsKnownByItsName)
+{
+    TempFolder folder;
+    const GenericPresetManager manager(folder.Path(), "pre");
+    folder.Write("a: b.PRE", "old");
+    EXPECT_EQ(list(manager), "a: b=old ");
+    manager.SavePreset({}, "a: b", state_of("new"));
+    EXPECT_EQ(list(manager), "a: b=new ");
+    manager.RemovePreset({}, "a: b");
+    EXPECT_EQ(list(manager), "");
 }
 
 TEST(GenericPresets, AGroupHasItsOwnAndThoseOfNone)
@@ -63,9 +79,7 @@ TEST(GenericPresets, AGroupHasItsOwnAndThoseOfNone)
 TEST(GenericPresets, OneThatCannotBeWrittenIsNotListed)
 {
     TempFolder folder;
-    GenericPresetManager manager(folder.Write("file", "") + "/presets", "pre");
-    manager.SetPresetState({}, "b", state_of("old"));
+    const GenericPresetManager manager(folder.Write("file", "") + "/presets", "pre");
     EXPECT_EQ(manager.SavePreset({}, "a", state_of("1")), -1);
-    EXPECT_EQ(manager.SavePreset({}, "b", state_of("new")), -1);
-    EXPECT_EQ(list(manager), "b=old ");
+    EXPECT_EQ(list(manager), "");
 }
