@@ -180,7 +180,7 @@ void HostPosition::AddStretches(Plan& plan, Stretch rest, const TempoMap& time)
 {
     double beat = last_.beat;
     has_wrapped_ = false;
-    while (beat < loop_.end) {
+    while (!loop_.IsEmpty() && beat < loop_.end) {
         double frames_left = (loop_.end - beat) / last_.beats_per_frame;
         rest.limit = limit_at(static_cast<double>(rest.position) + frames_left, time);
         if (frames_left > rest.frames - 0.5 || plan.stretches.Count() == Plan::most_stretches - 1)

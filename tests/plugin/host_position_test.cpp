@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 namespace {
 
 constexpr int beat = 24000; // samples of a quarter note
@@ -28,14 +30,14 @@ std::string text(const HostPosition::Plan& plan)
 
 class HostPositionTest : public testing::Test {
 protected:
-    // A block of 1000 frames where the host is `samples` behind its start.
+    // A block where the host is `samples` behind its start.
     std::string Play(int64_t samples) { return Play(samples, static_cast<double>(samples) / beat); }
     std::string Play(int64_t samples, double at)
     {
         host.is_playing = true;
         host.sample_position = samples;
         host.position = at;
-        plan = position.Follow(host, 1000, song);
+        plan = position.Follow(host, frames, song);
         return text(plan);
     }
     void Stop()
@@ -52,6 +54,7 @@ protected:
 
     TempoMap time = even_time(120);
     HostTransport host{.tempo = 120};
+    int frames = 1000; // of a block
     HostPosition::Song song{.time = &time};
     HostPosition position;
     HostPosition::Plan plan; // of the last block
@@ -104,6 +107,29 @@ TEST_F(HostPositionTest, WaitsThroughThePreRoll)
     song.start = 256;
     EXPECT_EQ(Play(-300), "-0+300 24000+700@300");
     EXPECT_EQ(Play(700), "24700+1000");
+}
+
+TEST_F(HostPositionTest, PlaysOnThroughTheProjectsStart)
+{
+    auto play_through = [&](float tempo) {
+        constexpr int longest_seconds = 20;
+        alarm(longest_seconds); // in case that a block never ends
+        time = even_time(host.tempo = tempo);
+        const double beats_per_frame = tempo / 60 / 48000;
+        bool is_with_host = true;
+        for (frames = 32; frames <= 4096; frames *= 2) {
+            Stop();
+            for (int64_t played = 0; static_cast<double>(played) * beats_per_frame < 2; played += frames) {
+                Play(played, static_cast<double>(played) * beats_per_frame - 1);
+                const double beat_of_song = static_cast<double>(plan.stretches[0].position) * beats_per_frame;
+                is_with_host &= plan.stretches.Count() == 1
+                    && std::abs(beat_of_song - host.position) < 2 * beats_per_frame;
+            }
+        }
+        _exit(is_with_host ? 0 : 1);
+    };
+    for (const float tempo : {60.0f, 97.0f, 120.0f, 133.0f, 174.0f})
+        EXPECT_EXIT(play_through(tempo), testing::ExitedWithCode(0), "") << tempo;
 }
 
 TEST_F(HostPositionTest, StartsAtTheSongsOwnStartWhenAskedTo)
