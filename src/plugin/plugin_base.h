@@ -77,7 +77,7 @@ private:
     static void HandleBlock(PluginRecord* record, float** inputs, float** outputs, int32_t frames);
 
     intptr_t Handle(int32_t code, int32_t index, intptr_t value, void* pointer, float option);
-    void SetSampleRate(int rate);
+    void SetSampleRate(float rate);
     intptr_t GiveEditorBounds(void* target);
     intptr_t TakeEvents(EventList* events);
     intptr_t WriteState(void* target);

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <stdexcept>
 
 namespace {
@@ -149,6 +150,8 @@ TEST_F(PluginBaseTest, ResetsForANewRateAndWhenProcessingStarts)
 {
     host->Call(PluginCall::set_sample_rate, 0, 0, nullptr, 44100);
     host->Call(PluginCall::set_sample_rate, 0, 0, nullptr, 96000);
+    for (const float no_rate : {NAN, INFINITY, -INFINITY, 0.0f, -48000.0f, 1e30f})
+        host->Call(PluginCall::set_sample_rate, 0, 0, nullptr, no_rate);
     host->Call(PluginCall::switch_processing, 0, 0);
     host->Call(PluginCall::switch_processing, 0, 1);
     EXPECT_EQ(plugin.resets, "44100/0 44100/256 96000/256 96000/256 ");
