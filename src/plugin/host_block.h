@@ -23,4 +23,17 @@ struct HostBlock {
 
     double Length() const { return frames * beats_per_frame; } // in beats
     double End() const { return beat + Length(); }
+
+    // Whether the next block goes on by its samples. They move less than the block when a host plays slowly.
+    bool IsFollowedInSamplesBy(const HostBlock& next) const
+    {
+        constexpr int largest_gap = 16; // some count a little loosely
+        return next.sample > sample && next.sample <= sample + frames + largest_gap;
+    }
+
+    // Both as one. Its end is that of both, whatever the tempo was before.
+    HostBlock With(const HostBlock& next) const
+    {
+        return {sample, End() - frames * next.beats_per_frame, frames + next.frames, next.beats_per_frame};
+    }
 };

@@ -21,6 +21,12 @@ int64_t to_samples(double position, const TempoMap& time)
     return time.HostPositionToSamples(position + rounding_errors);
 }
 
+// Before the project's start the song waits for it, whatever its tempo.
+int64_t start_of(const HostBlock& block, const TempoMap& time)
+{
+    return block.beat < 0 ? std::llround(block.beat / block.beats_per_frame) : to_samples(block.beat, time);
+}
+
 // For a loop that ends at that sample of the song: the tick that is nearest to it is the first one behind the
 // loop.
 int64_t limit_at(double position, const TempoMap& time)
@@ -45,7 +51,10 @@ HostPosition::Plan HostPosition::Follow(const HostTransport& host, int frames, c
     Loop loop = NamedLoop(host, block);
     if (!loop.IsEmpty() && !(loop.IsSame(loop_) && block.beats_per_frame == last_.beats_per_frame))
         observed_loop_.Forget();
-    bool goes_on = is_playing_ && GoesOn(block, loop);
+    const bool is_further_part = is_playing_ && IsFurtherPart(block);
+    if (is_further_part)
+        block.beat = NextPart();
+    const bool goes_on = is_further_part || (is_playing_ && GoesOn(block, loop));
     auto begin_at_zero = [&](int new_frames) {
         block = {.frames = new_frames, .beats_per_frame = block.beats_per_frame};
     };
@@ -69,9 +78,11 @@ HostPosition::Plan HostPosition::Follow(const HostTransport& host, int frames, c
         Start(block, song);
     plan.has_new_tempo = goes_on && song.has_new_time;
     is_playing_ = true;
-    last_ = block;
+    has_wrapped_ &= is_further_part;
+    last_ = is_further_part ? last_.With(block) : block;
+    told_beat_ = host.position;
     loop_ = loop;
-    AddStretches(plan, {true, position_, offset, block.frames, !goes_on, missed}, *song.time);
+    AddStretches(plan, block.beat, {true, position_, offset, block.frames, !goes_on, missed}, *song.time);
     return plan;
 }
 
@@ -96,6 +107,22 @@ HostPosition::Loop HostPosition::NamedLoop(const HostTransport& host, const Host
     const bool is_known = is_playing_ && loop.IsSame(loop_);
     loop.first_frames = is_known ? loop_.first_frames : loop.Length() / block.beats_per_frame;
     return loop;
+}
+
+// Some hosts divide a block, for example at each key that is played, and tell the same beat for all its
+// parts.
+bool HostPosition::IsFurtherPart(const HostBlock& block) const
+{
+    const int longest = longest_block_ > 0 ? longest_block_ : longest_sane_block;
+    return block.beat == told_beat_ && last_.frames + block.frames <= longest
+        && (longest_block_ > 0 || last_.IsFollowedInSamplesBy(block));
+}
+
+// The beat where it begins. A round that ended with the part before it is over.
+double HostPosition::NextPart() const
+{
+    const bool is_in_loop = !loop_.IsEmpty() && last_.beat < loop_.end;
+    return is_in_loop ? std::min(next_beat_, std::nextafter(loop_.end, loop_.start)) : next_beat_;
 }
 
 // Whether the block follows from the last one. A place that the host tells from behind the end of its loop is
@@ -126,25 +153,25 @@ bool HostPosition::BeginsRound(const HostBlock& block, const Loop& loop) const
 // For hosts whose beats are rough
 bool HostPosition::GoesOnInSamples(const HostBlock& block) const
 {
-    constexpr int largest_gap = 16; // some count a little loosely
     constexpr double longest_step = 1; // in quarter notes, beside the block
 
-    return !has_wrapped_ && block.beats_per_frame == last_.beats_per_frame && block.sample >= last_.sample
-        && block.sample <= last_.sample + last_.frames + largest_gap && block.beat >= last_.beat
+    return !has_wrapped_ && block.beats_per_frame == last_.beats_per_frame
+        && last_.IsFollowedInSamplesBy(block) && block.beat >= last_.beat
         && block.beat <= last_.End() + longest_step;
 }
 
 void HostPosition::Start(HostBlock& block, const Song& song)
 {
     block.beat = snap_to_beat(block.beat);
-    position_ = song.start ? song.time->TicksToSamples(*song.start) : to_samples(block.beat, *song.time);
+    position_ = song.start ? song.time->TicksToSamples(*song.start) : start_of(block, *song.time);
     observed_loop_.Forget();
 }
 
 void HostPosition::GoOn(const HostBlock& block, const Song& song)
 {
-    if (song.has_new_time && song.time->FollowsHost() && !song.start)
-        position_ = to_samples(block.beat, *song.time);
+    const bool follows_beats = block.beat < 0 || (song.has_new_time && song.time->FollowsHost());
+    if (follows_beats && !song.start)
+        position_ = start_of(block, *song.time);
     else if (song.has_new_time)
         position_ = std::llround(song.time->SamplesAt(tick_));
     else if (GoesOnInSamples(block))
@@ -155,7 +182,7 @@ void HostPosition::GoOn(const HostBlock& block, const Song& song)
 int HostPosition::Jump(HostBlock& block, const Loop& loop, const Song& song)
 {
     block.beat = snap_to_beat(block.beat);
-    position_ = to_samples(block.beat, *song.time);
+    position_ = start_of(block, *song.time);
     int64_t start = position_;
     if (BeginsRound(block, loop)) {
         start = to_samples(loop.start, *song.time);
@@ -171,15 +198,13 @@ int HostPosition::Jump(HostBlock& block, const Loop& loop, const Song& song)
 bool HostPosition::LeadsBack(const HostBlock& block, const Loop& loop)
 {
     if (loop.IsEmpty())
-        return observed_loop_.LeadsBack(last_, block);
+        return observed_loop_.LeadsBack(last_, block, longest_block_);
     return observed_loop_.LeadsBack(last_, block, {loop.start, loop.Length(), loop.first_frames});
 }
 
 // Cuts the playing part of the block wherever the host comes to the end of its loop.
-void HostPosition::AddStretches(Plan& plan, Stretch rest, const TempoMap& time)
+void HostPosition::AddStretches(Plan& plan, double beat, Stretch rest, const TempoMap& time)
 {
-    double beat = last_.beat;
-    has_wrapped_ = false;
     while (!loop_.IsEmpty() && beat < loop_.end) {
         double frames_left = (loop_.end - beat) / last_.beats_per_frame;
         rest.limit = limit_at(static_cast<double>(rest.position) + frames_left, time);
@@ -198,13 +223,13 @@ void HostPosition::AddStretches(Plan& plan, Stretch rest, const TempoMap& time)
         has_wrapped_ = true;
         observed_loop_.MoveBack(loop_.Length());
     }
-    if (observed_loop_.IsAhead(beat)) { // what begins behind its end waits until the host goes back or on
+    next_beat_ = beat + rest.frames * last_.beats_per_frame;
+    if (observed_loop_.MayLeadBackAt(next_beat_, last_.beats_per_frame)) {
+        // What begins behind its end waits until the host goes back or on.
         double frames_left = (observed_loop_.End() - beat) / last_.beats_per_frame;
         rest.limit = std::min(rest.limit, limit_at(static_cast<double>(rest.position) + frames_left, time));
     }
     plan.stretches.Add(rest);
-
-    next_beat_ = beat + rest.frames * last_.beats_per_frame;
     position_ = rest.position + rest.frames;
     tick_ = time.TicksAt(static_cast<double>(position_));
 }

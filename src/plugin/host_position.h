@@ -4,6 +4,7 @@
 #include "plugin/host_transport.h"
 #include "plugin/observed_loop.h"
 
+#include <algorithm>
 #include <optional>
 
 class TempoMap;
@@ -42,7 +43,12 @@ public:
     };
     Plan Follow(const HostTransport& host, int frames, const Song& song);
 
+    // In frames; 0 = the host doesn't say. Some hand it over in parts.
+    void SetLongestBlock(int frames) { longest_block_ = std::clamp(frames, 0, longest_sane_block); }
+
 private:
+    static constexpr int longest_sane_block = 1 << 20;
+
     // In beats
     struct Loop {
         double start = 0;
@@ -56,6 +62,8 @@ private:
 
     void TakeTempo(double tempo);
     Loop NamedLoop(const HostTransport& host, const HostBlock& block) const;
+    bool IsFurtherPart(const HostBlock& block) const;
+    double NextPart() const;
     bool GoesOn(HostBlock& block, const Loop& loop) const;
     bool GoesOnInSamples(const HostBlock& block) const;
     bool BeginsRound(const HostBlock& block, const Loop& loop) const;
@@ -63,17 +71,19 @@ private:
     void GoOn(const HostBlock& block, const Song& song);
     int Jump(HostBlock& block, const Loop& loop, const Song& song);
     bool LeadsBack(const HostBlock& block, const Loop& loop);
-    void AddStretches(Plan& plan, Stretch rest, const TempoMap& time);
+    void AddStretches(Plan& plan, double beat, Stretch rest, const TempoMap& time);
 
     bool is_playing_ = false;
     double tempo_ = 120; // the last one that the host told
+    int longest_block_ = 0;
     ObservedLoop observed_loop_;
 
     int64_t position_ = 0; // of the song, in samples: behind the last block
     double tick_ = 0; // the same in ticks
 
-    // The last block
+    // The last block, with all its parts
     HostBlock last_;
+    double told_beat_ = 0; // where it began, as the host said
     Loop loop_; // that the host named
     bool has_wrapped_ = false; // the loop started over inside the block
     double next_beat_ = 0; // where the host should be behind it

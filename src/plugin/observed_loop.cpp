@@ -10,9 +10,10 @@ static double distance_to_grid(double beat)
     return std::abs(beat - std::round(beat * cells) / cells);
 }
 
-bool ObservedLoop::LeadsBack(const HostBlock& last, const HostBlock& next)
+bool ObservedLoop::LeadsBack(const HostBlock& last, const HostBlock& next, int longest_block)
 {
     Forget();
+    const int longest_overrun = std::max(last.frames, longest_block);
     const double start = std::floor(next.beat + half_tick);
     const double behind_start = next.beat - start;
     if (next.beat >= last.beat)
@@ -28,14 +29,14 @@ bool ObservedLoop::LeadsBack(const HostBlock& last, const HostBlock& next)
     constexpr double right_behind = 1.0 / 4;
     const bool is_right_behind = behind_start > half_tick && behind_start < right_behind;
     const bool is_on_grid = distance_to_grid(end) < half_tick;
-    if (behind_end >= last.Length() || (!is_right_behind && !is_on_grid))
+    if (behind_end >= longest_overrun * last.beats_per_frame || (!is_right_behind && !is_on_grid))
         return false;
 
     constexpr int rounded_frames = 4;
     start_ = start;
     end_ = end;
     overrun_ = behind_end;
-    latest_turn_ = end + rounded_frames * last.beats_per_frame;
+    latest_turn_ = longest_overrun + rounded_frames;
     return true;
 }
 
@@ -47,18 +48,17 @@ bool ObservedLoop::LeadsBack(const HostBlock& last, const HostBlock& next, const
     const bool stays_inside = next.beat > named.start - half_tick && std::max(last.beat, next.beat) < end;
     const auto frames_back = static_cast<double>(last.sample + last.frames - next.sample);
     const double error = std::remainder(frames_back - named.frames, named.length / next.beats_per_frame);
-    if (!stays_inside || frames_back < 0 || std::abs(error) > rounded_frames)
+    if (!stays_inside || next.sample >= last.sample || std::abs(error) > rounded_frames)
         return false;
 
     start_ = named.start;
     end_ = named.start + named.frames * next.beats_per_frame;
     overrun_ = next.beat - named.start;
-    latest_turn_ = end_ + overrun_ - half_tick;
+    latest_turn_ = (overrun_ + half_tick) / next.beats_per_frame;
     return true;
 }
 
 void ObservedLoop::MoveBack(double beats)
 {
     end_ -= beats;
-    latest_turn_ -= beats;
 }

@@ -2,8 +2,8 @@
 
 #include "plugin/host_block.h"
 
-// The loop in which a host plays without telling so. A block runs on over the loop's end, and a later one
-// begins as far behind its start.
+// The loop in which a host plays without telling so. Its blocks run on over the loop's end, and a later one
+// begins as far behind the start.
 class ObservedLoop {
 public:
     // A loop that the host names. After a change of tempo some hosts go on to turn after as many samples as
@@ -15,16 +15,20 @@ public:
     };
 
     // For a block that doesn't go on from the last one. True when the host went round in between; the loop is
-    // known from then on. Any other jump ends that.
-    bool LeadsBack(const HostBlock& last, const HostBlock& next);
+    // known from then on. Any other jump ends that. Hosts that divide their blocks go round only behind a
+    // whole one, which has up to `longest_block` frames.
+    bool LeadsBack(const HostBlock& last, const HostBlock& next, int longest_block);
     bool LeadsBack(const HostBlock& last, const HostBlock& next, const Named& named);
     void Forget() { *this = {}; }
 
     // The host's beats began anew, so many beats earlier.
     void MoveBack(double beats);
 
-    // Whether a host that begins a block there may go back at the loop's end, or at once.
-    bool IsAhead(double beat) const { return start_ < end_ && beat < latest_turn_; }
+    // Whether the host may go round behind a block that ends there. One that plays on has left the loop.
+    bool MayLeadBackAt(double beat, double beats_per_frame) const
+    {
+        return start_ < end_ && beat < end_ + latest_turn_ * beats_per_frame;
+    }
 
     double Start() const { return start_; } // in beats, like the others
     double End() const { return end_; }
@@ -34,5 +38,5 @@ private:
     double start_ = 0;
     double end_ = 0;
     double overrun_ = 0;
-    double latest_turn_ = 0; // a host that begins a block there has gone on
+    double latest_turn_ = 0; // so many frames behind the end
 };

@@ -156,6 +156,7 @@ int QuorvanePlugin::Render(
     song.time = engine.manager.HostTempoMap(song.has_new_time);
     if (vst_use_relative_sync_to_host)
         song.start = engine.context->LoopRange().value_or(TickRange()).start;
+    position_.SetLongestBlock(BlockSize());
     HostPosition::Plan plan = position_.Follow(host, frames, song);
     if (plan.has_new_tempo)
         engine.manager.MarkTempoJump();

@@ -15,16 +15,26 @@ constexpr int sample_rate = 48000;
 constexpr int lowest_tempo = 30;
 constexpr int highest_tempo = 300;
 
+// How a host hands over its blocks
+enum class Parts {
+    one,
+    even, // of 64 frames, while it still goes round a loop only behind the whole block
+    at_keys, // divided wherever a key is played, with the same beat for all parts
+};
+
 // What a host may be like, and what its user does while it plays.
 struct SimulatedHost {
     uint32_t seed = 0;
     double tempo = 120;
     double own_tempo = 0; // of the phrase; 0 = the host's
     int block_size = 512;
+    Parts parts = Parts::one;
+    double first_beat = 0; // before the project's start, or else it starts with the loop
     double loop_start = 0;
     double loop_end = 4;
     bool names_loop = true; // otherwise its blocks run on over the loop's end
     bool samples_run_on = false; // through all rounds
+    bool tells_samples = true;
     bool is_relative = false; // the song starts at its own start, the second beat
     bool jumps = false;
     bool changes_tempo = false;
@@ -33,11 +43,13 @@ struct SimulatedHost {
     friend std::ostream& operator<<(std::ostream& out, const SimulatedHost& host)
     {
         return out << std::setprecision(17) << "seed " << host.seed << ": " << host.tempo << " BPM, own "
-                   << host.own_tempo << ", blocks of " << host.block_size << ", loop " << host.loop_start
-                   << ".." << host.loop_end << (host.names_loop ? "" : ", unnamed")
-                   << (host.samples_run_on ? ", samples run on" : "")
-                   << (host.is_relative ? ", relative" : "") << (host.jumps ? ", jumps" : "")
-                   << (host.changes_tempo ? ", tempo changes" : "")
+                   << host.own_tempo << ", blocks of " << host.block_size
+                   << (host.parts == Parts::even ? " in even parts" : "")
+                   << (host.parts == Parts::at_keys ? " in parts at keys" : "") << ", from "
+                   << host.first_beat << ", loop " << host.loop_start << ".." << host.loop_end
+                   << (host.names_loop ? "" : ", unnamed") << (host.samples_run_on ? ", samples run on" : "")
+                   << (host.tells_samples ? "" : ", no samples") << (host.is_relative ? ", relative" : "")
+                   << (host.jumps ? ", jumps" : "") << (host.changes_tempo ? ", tempo changes" : "")
                    << (host.switches_loop ? ", loop off and on" : "");
     }
 };
@@ -57,6 +69,7 @@ public:
         : QuorvanePlugin(Answer, test_parts), host_(host), random_(host.seed), tempo_(host.tempo)
     {
         Record()->call(Record(), PluginCall::set_sample_rate, 0, 0, nullptr, sample_rate);
+        Record()->call(Record(), PluginCall::set_block_size, 0, host.block_size, nullptr, 0);
         std::string phrase = "note 0 rising";
         if (host.own_tempo > 0)
             phrase += " at " + std::to_string(host.own_tempo);
@@ -68,7 +81,7 @@ public:
 
     void Play(int rounds)
     {
-        JumpTo(host_.loop_start);
+        JumpTo(host_.first_beat < 0 ? host_.first_beat : host_.loop_start);
         if (host_.is_relative)
             EnterSong(1);
         for (int blocks = 0; rounds_ < rounds && blocks < 60'000; blocks++) {
@@ -145,25 +158,72 @@ private:
 
     void PlayBlock()
     {
+        for (int begin = 0; begin < host_.block_size;) {
+            const int frames = std::min(LengthOfPart(), host_.block_size - begin);
+            PlayPart(begin, frames);
+            begin += frames;
+        }
+        MoveOn();
+    }
+
+    int LengthOfPart()
+    {
+        switch (host_.parts) {
+        case Parts::even:
+            return 64;
+        case Parts::at_keys:
+            return 1 + static_cast<int>(random_() % host_.block_size);
+        default:
+            return host_.block_size;
+        }
+    }
+
+    void PlayPart(int begin, int frames)
+    {
         const HostTransport transport = {.is_playing = true,
             .is_looping = NamesLoop(),
-            .sample_position = host_.samples_run_on ? played_ + skipped_ : std::llround(beat_ * Beat()),
-            .position = beat_,
+            .sample_position = SampleOfPart(begin),
+            .position = host_.parts == Parts::at_keys ? beat_ : BeatOfPart(begin),
             .loop_start = host_.loop_start,
             .loop_end = host_.loop_end,
             .tempo = tempo_};
         for (const MidiEvent& event :
-            std::span(events_).first(ProcessBlock(transport, {}, host_.block_size, events_))) {
+            std::span(events_).first(ProcessBlock(transport, {}, frames, events_))) {
             if (event.status == 0x90)
-                heard_.emplace_back(event.data1, static_cast<double>(played_ + event.delta_frames));
+                heard_.emplace_back(event.data1, static_cast<double>(played_ + begin + event.delta_frames));
         }
-        MoveOn();
+    }
+
+    double BeatOfPart(int begin) const
+    {
+        const double beat = beat_ + begin / Beat();
+        const bool is_in_next_round = NamesLoop() && beat_ < host_.loop_end && beat >= host_.loop_end;
+        return is_in_next_round
+            ? host_.loop_start + std::fmod(beat - host_.loop_end, host_.loop_end - host_.loop_start)
+            : beat;
+    }
+
+    int64_t SampleOfPart(int begin) const
+    {
+        if (!host_.tells_samples)
+            return 0;
+        if (host_.samples_run_on)
+            return played_ + skipped_ + begin;
+        return host_.parts == Parts::at_keys ? std::llround(beat_ * Beat()) + begin
+                                             : std::llround(BeatOfPart(begin) * Beat());
     }
 
     void MoveOn()
     {
         double left = host_.block_size;
         double at = static_cast<double>(played_);
+        if (beat_ < 0) { // nothing sounds before the project's start
+            const double waiting = std::min(left, -beat_ * Beat());
+            left -= waiting;
+            at += waiting;
+            beat_ += waiting / Beat();
+            EnterSong(0);
+        }
         double until_end = (host_.loop_end - beat_) * Beat();
         while (is_looping_ && beat_ < host_.loop_end && until_end <= left) {
             Expect(at, until_end);
@@ -271,6 +331,11 @@ TEST_F(HostSimulation, HearsEachNoteOfARoundOnce)
         {.names_loop = false},
         {.tempo = 97, .block_size = 1024, .jumps = true},
         {.block_size = 32768, .loop_start = 8, .loop_end = 16, .is_relative = true},
+        {.tempo = 97, .block_size = 1024, .parts = Parts::even, .names_loop = false},
+        {.block_size = 24000, .loop_end = 1, .names_loop = false}, // it always says the same
+        {.names_loop = false, .tells_samples = false},
+        {.block_size = 1024, .parts = Parts::at_keys, .changes_tempo = true},
+        {.first_beat = -4, .samples_run_on = true},
     };
     for (const SimulatedHost& host : hosts)
         ExpectWholeRounds(host, 100);
@@ -294,6 +359,10 @@ TEST_F(HostSimulation, DoesSoWhateverTheHostAndItsUserDo)
         bool is_on_beats = !host.names_loop || between(0, 1) == 0;
         host.loop_start = is_on_beats ? between(0, 8) : between(0, 8000) / 1000.0;
         host.loop_end = host.loop_start + (is_on_beats ? between(1, 8) : between(1000, 8000) / 1000.0);
+        host.parts = static_cast<Parts>(between(0, 2));
+        host.tells_samples = between(0, 3) > 0;
+        if (!host.is_relative && between(0, 3) == 0)
+            host.first_beat = -between(1, 4000) / 1000.0;
         ExpectWholeRounds(host);
         if (HasFatalFailure())
             return;
