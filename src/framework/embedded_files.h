@@ -14,6 +14,7 @@ struct EmbeddedFile {
     const uint8_t* end;
 
     std::span<const uint8_t> Bytes() const { return {begin, end}; }
+    std::string_view Text() const { return {reinterpret_cast<const char*>(begin), Bytes().size()}; }
 };
 
 using EmbeddedFiles = std::span<const EmbeddedFile>;

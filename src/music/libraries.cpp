@@ -5,16 +5,27 @@
 
 extern const EmbeddedFiles music_files; // all of data/
 
+static void load_library(Database2& library, const PString& data_folder, std::string_view extension)
+{
+    const PString folder = data_folder + "/DB";
+    if (PFile(folder).IsFolder())
+        return library.LoadFolder(folder, PString("*") + extension);
+    for (const EmbeddedFile& file : music_files) {
+        if (file.name.ends_with(extension))
+            library.LoadText(data_folder + "/" + file.name, file.Text());
+    }
+}
+
 MusicLibraries::MusicLibraries(const PString& data_folder)
 {
     PString folder = data_folder + "/DB";
 
     chords_.UseFile(folder + "/UserChords.vzCHRD");
-    chords_.LoadFolder(folder, "*.vzCHRD");
+    load_library(chords_, data_folder, ".vzCHRD");
     chord_library = &chords_;
 
     scales_.UseFile(folder + "/UserScales.vzSCAL");
-    scales_.LoadFolder(folder, "*.vzSCAL");
+    load_library(scales_, data_folder, ".vzSCAL");
     scale_library = &scales_;
     for (const char* name : {"Major", "Minor"}) {
         if (!scales_.FindItem(name))
@@ -23,7 +34,7 @@ MusicLibraries::MusicLibraries(const PString& data_folder)
 
     // Their chords are named by the chord library.
     progressions_.UseFolder(folder, "vzCHPR");
-    progressions_.LoadFolder(folder, "*.vzCHPR");
+    load_library(progressions_, data_folder, ".vzCHPR");
     progression_library = &progressions_;
 }
 

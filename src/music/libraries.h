@@ -6,7 +6,8 @@
 
 // The chords, scales and progressions of a data folder: the files of its folder "DB", with the user's own
 // chords and scales. While this lives, `chord_library`, `scale_library` and `progression_library` lead to
-// them; there is one at a time. Missing and damaged files leave the libraries shorter.
+// them; there is one at a time. Missing and damaged files leave the libraries shorter. Without that folder
+// they are those that we ship.
 class MusicLibraries {
 public:
     explicit MusicLibraries(const PString& data_folder);

@@ -45,14 +45,12 @@ QuorvanePluginUnit::~QuorvanePluginUnit()
 
 // The engine
 
-bool QuorvanePluginUnit::BuildEngine()
+void QuorvanePluginUnit::BuildEngine()
 {
     if (engine_)
-        return true;
-    if (!open_data_folder(application_))
-        return false;
+        return;
+    open_data_folder(application_);
     engine_ = std::make_unique<PluginEngine>(application_, parts_, sample_rate_);
-    return true;
 }
 
 void QuorvanePluginUnit::PublishEngine()
@@ -129,8 +127,7 @@ void QuorvanePluginUnit::Unserialize(std::span<const uint8_t> state)
         return;
     }
     HoldState({state.begin(), state.end()});
-    if (!BuildEngine())
-        return;
+    BuildEngine();
     if (engine_->context->Unserialize(source)) {
         PublishEngine();
         HoldState({});
@@ -157,8 +154,7 @@ void QuorvanePluginUnit::TryHeldState()
 bool QuorvanePluginUnit::DropFile(const PString& path)
 {
     LockGuard guard(building_);
-    if (!BuildEngine())
-        return false;
+    BuildEngine();
     bool is_taken = engine_->context->DropFile(path);
     if (is_taken) {
         PublishEngine();
@@ -184,15 +180,9 @@ bool QuorvanePluginUnit::OpenEditor(NativeHandle parent)
             "SDL initialization failed!", "SDL Initialization error: there is no X11 display");
         return false;
     }
-    {
-        LockGuard guard(building_);
-        if (BuildEngine())
-            return ShowEditor(parent);
-    }
-    platform::show_message_box("Startup Error",
-        PString::Format("Cannot locate Quorvane data files in %s.", find_data_folder(application_).CStr())
-            .CStr());
-    return false;
+    LockGuard guard(building_);
+    BuildEngine();
+    return ShowEditor(parent);
 }
 
 bool QuorvanePluginUnit::ShowEditor(NativeHandle parent)

@@ -47,7 +47,7 @@ public:
 private:
     using Bytes = std::vector<uint8_t>;
 
-    bool BuildEngine();
+    void BuildEngine();
     void PublishEngine();
     std::unique_ptr<HostedEditor> MakeEditor();
     void TellOfHost(HostedEditor& editor) const;

@@ -537,6 +537,27 @@ TEST(LibraryFiles, AreGivenToTheUserOnce)
     EXPECT_EQ(install_libraries(folder / "file"), -1);
 }
 
+TEST(LibraryFiles, AreThoseOfTheProgramWhereNoFolderCanBeMade)
+{
+    auto list = [](const PString& data_folder) {
+        MusicLibraries libraries(data_folder);
+        std::string text;
+        for (const Database2* library :
+            std::initializer_list<const Database2*>{chord_library, scale_library, progression_library}) {
+            for (const DatabaseItem* item : library->Items())
+                text += (item->name + " in " + library->GroupPathAt(item->group) + "\n").View();
+        }
+        return text;
+    };
+    TempFolder folder;
+    install_libraries(folder.Path());
+    const std::string nowhere = folder.Write("file", "");
+    EXPECT_EQ(list(nowhere), list(folder.Path()));
+
+    MusicLibraries libraries(nowhere);
+    EXPECT_EQ(scale_library->AddScale(Scale::FromName("Major")), -1); // it can't be saved
+}
+
 TEST(LibraryFiles, SurviveEveryDamage)
 {
     const std::string valid =

@@ -110,14 +110,14 @@ TEST_F(ThreadsQuorvanePlugin, KeepsAStateThatItDoesNotUnderstand)
     EXPECT_EQ(host->SaveState(), test_chunk("note 2"));
 }
 
-TEST_F(ThreadsQuorvanePlugin, KeepsTheStateWithoutADataFolder)
+TEST_F(ThreadsQuorvanePlugin, PlaysWhereNoDataFolderCanBeMade)
 {
     EnvironmentVariable nowhere("XDG_DATA_HOME", folder_.Write("file", ""));
     auto host = Start();
     EXPECT_TRUE(host->LoadState(test_chunk("note 60")));
-    EXPECT_EQ(Play(*host, 48), "");
+    EXPECT_EQ(Play(*host, 48), "60@0 60@24000 ");
     EXPECT_EQ(host->SaveState(), test_chunk("note 60"));
-    EXPECT_FALSE(host->DropFile("/a/song.mid"));
+    EXPECT_EQ(MyChord::FromText("Am7").name, "Minor 7th");
 }
 
 TEST_F(ThreadsQuorvanePlugin, HandsOverMidiThatCameBeforeItSounds)
@@ -359,21 +359,27 @@ TEST_F(ThreadsPluginEditor, SaysWhyItDoesNotOpen)
 {
     auto host = Start();
     host->LoadState(test_chunk("note 60"));
-    {
-        EnvironmentVariable no_display("DISPLAY", "");
-        testing::internal::CaptureStderr();
-        EXPECT_FALSE(host->OpenEditor(window_->Inner()));
-        EXPECT_EQ(testing::internal::GetCapturedStderr(),
-            "SDL initialization failed!: SDL Initialization error: there is no X11 display\n");
-        EXPECT_EQ(Play(*host, 1), "60@0 ");
-    }
+    EnvironmentVariable no_display("DISPLAY", "");
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(host->OpenEditor(window_->Inner()));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+        "SDL initialization failed!: SDL Initialization error: there is no X11 display\n");
+    EXPECT_EQ(Play(*host, 1), "60@0 ");
+}
+
+TEST_F(ThreadsPluginEditor, OpensWithoutADataFolderAndSaysWhatCannotBeSaved)
+{
     EnvironmentVariable nowhere("XDG_DATA_HOME", folder_.Write("file", ""));
-    auto other = Start();
     std::shared_ptr<UIThread> thread = UIThread::Get(); // it brings a box of its own
     std::string shown;
     platform::set_message_box(
         [&](const std::string& title, const std::string& text) { shown = title + ": " + text; });
-    EXPECT_FALSE(other->OpenEditor(window_->Inner()));
-    EXPECT_EQ(
-        shown, "Startup Error: Cannot locate Quorvane data files in " + (folder_ / "file") + "/Quorvane.");
+    auto host = Start();
+    EXPECT_TRUE(host->OpenEditor(window_->Inner()));
+    host->CloseEditor();
+    EXPECT_EQ(shown, "");
+    host.reset();
+    EXPECT_EQ(shown,
+        "File Write Error: Cannot save settings file into\n" + (folder_ / "file")
+            + "/Quorvane/Settings/settings");
 }

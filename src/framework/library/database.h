@@ -106,6 +106,9 @@ public:
     void LoadFolder(const PString& library_folder, const PString& pattern);
     int LoadFile(const PString& library_folder, const PString& path);
 
+    // Loads what a text file would hold that can't be made. A save tries to write it there.
+    int LoadText(const PString& path, std::string_view text);
+
     // While this is off LoadFolder loads nothing, and one that runs ends behind the file in hand. Any thread
     // may switch it.
     void EnableScans(bool enabled) { scans_enabled_ = enabled; }
@@ -142,6 +145,7 @@ private:
 
     void ScanFolder(Scan& scan, const PString& folder);
     int LoadTextFile(Source& source);
+    int LoadList(Source& source, PropertyList& list);
     int LoadOnlyRecord(const Source& source, const PropertyList& record);
     int LoadRecords(Source& source, PropertyList& list);
     int LoadBinaryFile(Source& source);

@@ -118,11 +118,22 @@ int Database2::LoadFile(const PString& library_folder, const PString& path)
     return result;
 }
 
+int Database2::LoadText(const PString& path, std::string_view text)
+{
+    LockGuard guard(*this);
+    Source source{FileIndexOf(path), {}};
+    PropertyList list(text);
+    return LoadList(source, list);
+}
+
 int Database2::LoadTextFile(Source& source)
 {
     PropertyList list(FilePathAt(source.file), PropertyList::Mode::read);
-    if (list.Status() != 0)
-        return -1;
+    return list.Status() == 0 ? LoadList(source, list) : -1;
+}
+
+int Database2::LoadList(Source& source, PropertyList& list)
+{
     if (list.IsAtEnd())
         return 0;
     return list.IsLastRecord() ? LoadOnlyRecord(source, list) : LoadRecords(source, list);
