@@ -110,7 +110,7 @@ HostPosition::Loop HostPosition::NamedLoop(const HostTransport& host, const Host
 }
 
 // Some hosts divide a block, for example at each key that is played, and tell the same beat for all its
-// parts.
+// parts. Where the longest block isn't known, the samples show that it is no new one.
 bool HostPosition::IsFurtherPart(const HostBlock& block) const
 {
     const int longest = longest_block_ > 0 ? longest_block_ : longest_sane_block;

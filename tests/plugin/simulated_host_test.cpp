@@ -69,7 +69,7 @@ public:
         : QuorvanePlugin(Answer, test_parts), host_(host), random_(host.seed), tempo_(host.tempo)
     {
         Record()->call(Record(), PluginCall::set_sample_rate, 0, 0, nullptr, sample_rate);
-        Record()->call(Record(), PluginCall::set_block_size, 0, host.block_size, nullptr, 0);
+        Record()->call(Record(), PluginCall::set_block_size, 0, LongestBlock(), nullptr, 0);
         std::string phrase = "note 0 rising";
         if (host.own_tempo > 0)
             phrase += " at " + std::to_string(host.own_tempo);
@@ -126,6 +126,7 @@ private:
     static intptr_t Answer(PluginRecord*, int32_t, int32_t, intptr_t, void*, float) { return 0; }
 
     double Beat() const { return sample_rate * 60 / tempo_; } // in samples
+    int LongestBlock() const { return (host_.parts == Parts::even ? 2 : 1) * host_.block_size; } // as it says
     bool NamesLoop() const { return host_.names_loop && is_looping_; }
     double SongTempo() const { return host_.own_tempo > 0 ? host_.own_tempo : tempo_; }
 
@@ -253,7 +254,7 @@ private:
             double sample = at + (next_beat_ - song_beat_) * song_beat;
             expected_.push_back({.beat = next_beat_,
                 .sample = sample,
-                .latest = std::max(sample, at) + (may_wait ? host_.block_size : 0),
+                .latest = std::max(sample, at) + (may_wait ? LongestBlock() : 0),
                 .is_optional = !must_sound || next_beat_ < start_beat_ - rounding_errors});
         }
         song_beat_ = end;
