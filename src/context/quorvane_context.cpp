@@ -260,3 +260,11 @@ void QuorvaneContext::SetNotes(PhraseNoteList notes, Heard heard)
     changes_.is_edit = true;
     changes_.is_audible |= heard == Heard::differently;
 }
+
+// Under another signature than its own a straight one is shown.
+void QuorvaneContext::SetGroove(const BeatTiming& groove)
+{
+    notes_groove_ = groove;
+    state_.groove = groove;
+    state_.groove.SetTimeSignature(state_.signature);
+}

@@ -68,7 +68,8 @@ public:
         QuorvaneContext& context_;
     };
 
-    // Another phrase. The history begins anew, the cursor stands at 0, and there is no loop range.
+    // Another phrase, in a straight groove. The history begins anew, the cursor stands at 0, and there is no
+    // loop range.
 
     bool OnMidiFileDropped(const PString& path); // takes its first track; false: the user was told why not
     void LoadDroppedPhrase(PhraseNoteList notes, TimeSignature signature); // finds its scale and its chords
@@ -106,7 +107,7 @@ public:
 
     void SetScale(const Scale& scale); // no note moves
     void SetPhraseLength(int beats); // fewest_beats to most_beats; what begins behind the end is removed
-    void SetTimeSignature(TimeSignature signature); // another one straightens the groove, not the notes
+    void SetTimeSignature(TimeSignature signature); // moves no note; a groove shows under its own one alone
     void SetTempo(float tempo);
     void UseHostTempo(bool use);
 
@@ -251,6 +252,7 @@ private:
     void SetChords(const ChordProgression& chords, int length);
     void UpdateScaleShading();
     void SetNotes(PhraseNoteList notes, Heard heard = Heard::differently);
+    void SetGroove(const BeatTiming& groove);
 
     void StoreOption(Option option, double value);
     void TellSettingChange(const OptionRow& row);
@@ -259,7 +261,7 @@ private:
     void RunRhythm(RhythmKind kind, Run run);
     void EditChords(TickRange ticks, const std::function<void(ChordProgression&, PhraseNoteList&)>& change,
         Operation operation = Operation::none, Run run = Run::on_top);
-    void StartWith(PhraseNoteList notes, const ChordProgression& chords);
+    void StartWith(PhraseNoteList notes, const ChordProgression& chords, const BeatTiming& groove = {});
     void ApplyRecord(ContextRecord record);
     void Restore(const UndoHistory::Snapshot* snapshot);
 
@@ -299,6 +301,7 @@ private:
     ContextOptions stored_options_; // as they were set or read; `state_` has them within their ranges
     ChordProgression detected_chords_; // kept for its memory
     std::unique_ptr<MarkovState> markov_; // has learned the dropped phrase
+    BeatTiming notes_groove_; // into which they were moved last; shown while the signature is its own
     OperationFrame frame_;
     ChordChoice chord_choice_; // good while Operation::chord_choice is the last one
     std::optional<RhythmKind> last_rhythm_;

@@ -80,7 +80,7 @@ void QuorvaneEditor::HearFromHost(const PMessage& message)
             PlaceWindow();
     }
 
-    // A new signature straightens the groove. A project keeps its own until the host really changes it.
+    // The groove goes with its signature. A project keeps its own until the host really changes it.
     HostSignature told = {.denominator = message.GetInt32("sigdenom")};
     if (message.FindInt32("sig", told.numerator) != 0)
         return;

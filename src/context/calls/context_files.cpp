@@ -30,6 +30,7 @@ int QuorvaneContext::Unserialize(PBuffer& source)
         record->notes.emplace();
         record->chords = {};
         record->scale = {};
+        record->groove = {};
     }
     ApplyRecord(std::move(*record));
     return 0;
@@ -40,8 +41,7 @@ void QuorvaneContext::ApplyRecord(ContextRecord record)
     Call call(*this);
     EndGesture();
     SetTempo(record.tempo);
-    state_.signature = record.signature;
-    state_.groove = record.groove;
+    SetTimeSignature(record.signature);
     if (record.markov)
         markov_ = std::move(record.markov);
     else
@@ -52,7 +52,7 @@ void QuorvaneContext::ApplyRecord(ContextRecord record)
             state_.scale = record.scale;
         if (record.notes->length < 1)
             record.notes->length = empty_length;
-        StartWith(std::move(*record.notes), record.chords);
+        StartWith(std::move(*record.notes), record.chords, record.groove);
     }
 
     // Last, since another phrase sets the contour back to 1.

@@ -8,7 +8,7 @@ void QuorvaneContext::PushUndoSnapshot()
     if (drag_)
         drag_->pushes = true;
     else
-        history_.Push({state_.notes, state_.chords, state_.groove});
+        history_.Push({state_.notes, state_.chords, notes_groove_});
 }
 
 void QuorvaneContext::Undo()
@@ -32,8 +32,7 @@ void QuorvaneContext::Restore(const UndoHistory::Snapshot* snapshot)
     EnterFrame();
     if (snapshot->notes->length != state_.notes->length)
         changes_.fit = Fit::at_once;
-    state_.groove = snapshot->groove;
-    state_.groove.SetTimeSignature(state_.signature);
+    SetGroove(snapshot->groove);
     if (state_.chords != snapshot->chords) {
         state_.chords = snapshot->chords;
         UpdateScaleShading();
@@ -97,7 +96,7 @@ void QuorvaneContext::EndGesture()
 
 QuorvaneContext::Checkpoint QuorvaneContext::MakeCheckpoint() const
 {
-    return {state_, harmony_, frame_, chord_choice_, global_random_state()};
+    return {state_, harmony_, notes_groove_, frame_, chord_choice_, global_random_state()};
 }
 
 void QuorvaneContext::ReturnTo(const Checkpoint& checkpoint)
@@ -112,6 +111,7 @@ void QuorvaneContext::ReturnTo(const Checkpoint& checkpoint)
     state_.shading = then.shading;
     state_.signature = then.signature;
     state_.groove = then.groove;
+    notes_groove_ = checkpoint.notes_groove;
     StoreOption(&ContextOptions::contour, then.options.contour);
     harmony_ = checkpoint.harmony;
     frame_ = checkpoint.frame;

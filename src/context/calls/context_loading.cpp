@@ -39,9 +39,11 @@ void crop_dropped_notes(PhraseNoteList& notes, const ContextOptions& options)
 
 }
 
-void QuorvaneContext::StartWith(PhraseNoteList notes, const ChordProgression& chords)
+void QuorvaneContext::StartWith(
+    PhraseNoteList notes, const ChordProgression& chords, const BeatTiming& groove)
 {
     EndGesture();
+    SetGroove(groove);
     CommitPhraseEdit(std::move(notes), chords);
     EnterFrame();
     history_.Clear();

@@ -121,5 +121,5 @@ void QuorvaneContext::SetTimeSignature(TimeSignature signature)
         return;
     Edit edit(*this);
     state_.signature = signature;
-    state_.groove.SetTimeSignature(signature);
+    SetGroove(notes_groove_);
 }

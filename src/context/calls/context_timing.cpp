@@ -76,14 +76,16 @@ void QuorvaneContext::QuantizeNotes(QuantizeGrid grid)
 void QuorvaneContext::ApplyTimingChange(const BeatTiming& groove)
 {
     Edit edit(*this);
-    if (!groove.GetTimeSignature().IsValid())
+    const TimeSignature signature = groove.GetTimeSignature();
+    if (!signature.IsValid())
         return Refuse();
+    const BeatTiming before = signature == state_.signature ? state_.groove : notes_groove_;
     EditNotes([&](PhraseNoteList& notes) {
-        notes.ChangeGroove(state_.groove, groove);
+        notes.ChangeGroove(before, groove);
         for (PhraseNoteEvent& note : notes.events) // the phrase may end within a bar
             note.start = std::min(note.start, notes.length - 1);
-        state_.groove = groove;
-        state_.signature = groove.GetTimeSignature();
+        state_.signature = signature;
+        SetGroove(groove == before ? notes_groove_ : groove);
     });
 }
 

@@ -180,6 +180,79 @@ TEST_F(Edits, GrooveAndLength)
     EXPECT_TRUE(views.Take().ends_with("[fit]"));
 }
 
+TEST_F(Edits, AnotherPhraseIsStraightAndItsGrooveCanBeTakenBack)
+{
+    const std::function<void()> arrivals[] = {
+        [&] { Drop(1024, "60@256+256"); },
+        [&] { context->LoadPhrase(make_notes(1024, "60@256+256")); },
+        [&] { context->ResetPhrase(), context->AddNote(256, 256, 60); },
+    };
+    for (const auto& arrive : arrivals) {
+        Load(1024, "62@256+256");
+        context->ApplyTimingChange(make_groove(300));
+        arrive();
+        EXPECT_EQ(State()->groove, BeatTiming());
+        context->ApplyTimingChange(make_groove(300));
+        EXPECT_TRUE(Notes().starts_with("60@300+212"));
+        CountUndos();
+        EXPECT_EQ(State()->groove, BeatTiming());
+    }
+}
+
+TEST_F(Edits, AGrooveComesBackWithItsSignature)
+{
+    const BeatTiming swung = make_groove(300);
+    const BeatTiming waltz = make_groove(256, {3, 4});
+    const struct {
+        const char* name;
+        void (*change)(C& c); // while the host is in 3/4
+        BeatTiming back_in_four;
+        const char* straightened;
+    } cases[] = {
+        {"nothing", [](C&) {}, swung, "60@256+256"},
+        {"pitches", [](C& c) { c.Transpose(12, PitchSteps::chromatic); }, swung, "72@256+256"},
+        {"undone and redone", [](C& c) { c.Undo(), c.Redo(); }, swung, "60@256+256"},
+        {"undone", [](C& c) { c.Undo(); }, {}, "60@256+256"},
+        {"a reset of a straight beat",
+            [](C& c) {
+                c.ApplyTimingChange(make_groove(256, {3, 4}));
+            },
+            swung, "60@256+256"},
+        {"retimed",
+            [](C& c) {
+                c.ApplyTimingChange(make_groove(200, {3, 4}));
+            },
+            {}, "60@254+258"},
+        {"a groove for 4/4", [](C& c) { c.ApplyTimingChange(make_groove(200)); }, make_groove(200),
+            "60@256+256"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Load(1024, "60@256+256");
+        context->ApplyTimingChange(swung);
+        context->SetTimeSignature({3, 4});
+        EXPECT_EQ(State()->groove, waltz);
+        EXPECT_EQ(Notes(), "60@300+212");
+        c.change(*context);
+        context->SetTimeSignature({4, 4});
+        EXPECT_EQ(State()->groove, c.back_in_four);
+        context->ApplyTimingChange({});
+        EXPECT_EQ(Notes(), c.straightened);
+    }
+}
+
+TEST_F(Edits, AProjectKeepsTheGrooveThatIsShown)
+{
+    Load(1024, "60@256+256");
+    context->ApplyTimingChange(make_groove(300));
+    context->SetTimeSignature({3, 4});
+    Restart();
+    EXPECT_EQ(State()->groove, make_groove(256, {3, 4}));
+    context->SetTimeSignature({4, 4});
+    EXPECT_EQ(State()->groove, BeatTiming());
+    EXPECT_EQ(Notes(), "60@300+212");
+}
+
 TEST_F(Edits, Commands)
 {
     Check({

@@ -64,7 +64,7 @@ TEST_F(Files, ADropTakesTheFirstTrackWithItsSignatureButNotItsTempo)
     EXPECT_EQ(Chords(), "Dm:512");
     EXPECT_EQ(State()->scale.GetDisplayName(), (*State()->candidate_scales)[0].GetDisplayName());
     EXPECT_EQ(State()->scale.root, 2);
-    EXPECT_EQ(State()->groove, make_groove(300, {3, 4}));
+    EXPECT_EQ(State()->groove, make_groove(256, {3, 4}));
     EXPECT_EQ(context->Tempo(), 120);
     EXPECT_FALSE(State()->is_monophonic);
     EXPECT_EQ(views.Take(), "[glide]");
