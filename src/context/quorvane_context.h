@@ -94,7 +94,7 @@ public:
     // History
 
     void Undo(); // these bring back notes, chords and groove, but no scale, signature or option
-    void Redo();
+    void Redo(); // the redone operation can be run again from where it began
     void PushUndoSnapshot(); // a step that changes nothing
 
     // Options, and what the phrase stands in
@@ -263,15 +263,9 @@ private:
         Operation operation = Operation::none, Run run = Run::on_top);
     void StartWith(PhraseNoteList notes, const ChordProgression& chords, const BeatTiming& groove = {});
     void ApplyRecord(ContextRecord record);
-    void Restore(const UndoHistory::Snapshot* snapshot);
+    void Restore(const UndoHistory::Snapshot& snapshot);
 
     PString DataFolder() const;
-
-    // The chord that was chosen last, and what the notes counted from before the first choice for it.
-    struct ChordChoice {
-        int index = 0;
-        std::shared_ptr<const PhraseHarmony> harmony;
-    };
 
     struct Checkpoint;
     struct Drag;

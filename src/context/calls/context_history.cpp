@@ -8,36 +8,43 @@ void QuorvaneContext::PushUndoSnapshot()
     if (drag_)
         drag_->pushes = true;
     else
-        history_.Push({state_.notes, state_.chords, notes_groove_});
+        history_.Push({state_.notes, state_.chords, notes_groove_, frame_, chord_choice_, last_rhythm_,
+            state_.options.contour});
 }
 
 void QuorvaneContext::Undo()
 {
     Call call(*this);
     EndGesture();
-    Restore(history_.Undo());
+    if (const UndoHistory::Snapshot* snapshot = history_.Undo())
+        Restore(*snapshot);
 }
 
 void QuorvaneContext::Redo()
 {
     Call call(*this);
     EndGesture();
-    Restore(history_.Redo());
-}
-
-void QuorvaneContext::Restore(const UndoHistory::Snapshot* snapshot)
-{
+    const UndoHistory::Snapshot* snapshot = history_.Redo();
     if (!snapshot)
         return;
+    Restore(*snapshot);
+    frame_ = snapshot->frame;
+    chord_choice_ = snapshot->chord_choice;
+    last_rhythm_ = snapshot->last_rhythm;
+    StoreOption(&ContextOptions::contour, snapshot->contour);
+}
+
+void QuorvaneContext::Restore(const UndoHistory::Snapshot& snapshot)
+{
     EnterFrame();
-    if (snapshot->notes->length != state_.notes->length)
+    if (snapshot.notes->length != state_.notes->length)
         changes_.fit = Fit::at_once;
-    SetGroove(snapshot->groove);
-    if (state_.chords != snapshot->chords) {
-        state_.chords = snapshot->chords;
+    SetGroove(snapshot.groove);
+    if (state_.chords != snapshot.chords) {
+        state_.chords = snapshot.chords;
         UpdateScaleShading();
     }
-    SetNotes(*snapshot->notes);
+    SetNotes(*snapshot.notes);
 }
 
 // Gestures

@@ -6,6 +6,8 @@
 
 #include <memory>
 
+class PhraseHarmony;
+
 // The operations that can be run again from where they began.
 enum class Operation {
     none, // any other change of the phrase
@@ -40,6 +42,12 @@ private:
     Operation last_ = Operation::none;
     Notes base_;
     rnd_context random_;
+};
+
+// The chord that was chosen last, and what the notes counted from before the first choice for it.
+struct ChordChoice {
+    int index = 0;
+    std::shared_ptr<const PhraseHarmony> harmony;
 };
 
 // Most operations work on the selected notes, or on all when none is selected.

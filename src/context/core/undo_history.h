@@ -1,10 +1,10 @@
 #pragma once
 
-#include "phrase/notes/note_list.h"
+#include "context/core/operation_frame.h"
 #include "phrase/rhythm/beat_timing.h"
 
 #include <deque>
-#include <memory>
+#include <optional>
 
 class ChordProgression;
 
@@ -17,6 +17,12 @@ public:
         std::shared_ptr<const PhraseNoteList> notes;
         std::shared_ptr<const ChordProgression> chords;
         BeatTiming groove;
+
+        // The operation that made it: when it is redone, that one's controls go on from there.
+        OperationFrame frame;
+        ChordChoice chord_choice;
+        std::optional<RhythmKind> last_rhythm;
+        float contour = 1;
     };
 
     // It becomes the newest: what was undone before can't be redone any more.

@@ -166,6 +166,65 @@ TEST_F(Frame, AnyOtherChangeIsKeptByTheNextClick)
     }
 }
 
+TEST_F(Frame, TheControlsOfARedoneOperationGoOnFromWhereItBegan)
+{
+    const struct {
+        const char* name;
+        void (*run)(QuorvaneContext& c);
+        void (*take_back)(QuorvaneContext& c); // by its control
+    } cases[] = {
+        {"quantize", [](QuorvaneContext& c) { c.SetOption(&O::quantize_division, 0); },
+            [](QuorvaneContext& c) { c.SetOption(&O::quantize_amount, 0); }},
+        {"contour", [](QuorvaneContext& c) { c.SetOption(&O::contour, -1); },
+            [](QuorvaneContext& c) { c.SetOption(&O::contour, 1); }},
+        {"velocities", [](QuorvaneContext& c) { c.RandomizeVelocities(Run::reroll); },
+            [](QuorvaneContext& c) { c.SetOption(&O::velocity_spread, 0); }},
+        {"chord", [](QuorvaneContext& c) { c.SetChord(0, MyChord::FromText("Cm7b5")); },
+            [](QuorvaneContext& c) { c.SetChord(0, MyChord::FromText("C")); }},
+    };
+    for (const auto& c : cases) {
+        for (const bool edits_meanwhile : {false, true}) {
+            SCOPED_TRACE(c.name);
+            context->SetOption(&O::velocity_spread, 0.5);
+            Load(1024, "60@100+50 64@300+50 71@560+50");
+            const std::string before = Notes();
+            c.run(*context);
+            const std::string after = Notes();
+            const ContextOptions options = State()->options;
+            context->MirrorTimes();
+            for (int undone : {1, 2}) {
+                for (int i = 0; i < undone; i++)
+                    context->Undo();
+                context->Redo();
+            }
+            EXPECT_EQ(Notes(), after);
+            EXPECT_EQ(State()->options, options);
+            if (edits_meanwhile)
+                context->AdjustVelocities(0);
+            c.take_back(*context);
+            EXPECT_EQ(Notes() == before, !edits_meanwhile);
+        }
+    }
+}
+
+TEST_F(Frame, ARedoneRhythmKeepsItsKind)
+{
+    auto with_longer_notes = [&](bool tries_another) {
+        Drop(make_melody());
+        context->SetOption(&O::rhythm_lengths, 0);
+        context->RegenerateRhythm(RhythmKind::euclidean);
+        if (tries_another) {
+            context->RegenerateRhythm(RhythmKind::polyrhythm);
+            context->Undo();
+            context->Undo();
+            context->Redo();
+        }
+        context->SetOption(&O::rhythm_lengths, 3);
+        return Notes();
+    };
+    EXPECT_EQ(with_longer_notes(true), with_longer_notes(false));
+}
+
 TEST_F(Frame, OptionsRunTheirOperationAlwaysNeverOrWhenItWasTheLast)
 {
     enum When { never, after_it, always };
