@@ -6,6 +6,7 @@
 #include "music/note_names.h"
 #include "song/playback/host_state.h"
 #include "tests/editor/test_editor.h"
+#include "ui/controls/fields/tempo_field.h"
 #include "ui/desktop/screen/render_driver.h"
 #include "ui/paint/embedded_file.h"
 #include "ui/paint/theme/color_manager.h"
@@ -363,26 +364,22 @@ TEST_F(Editor, LeavesARestoredProjectItsSignatureAndItsSize)
 TEST_F(Editor, ShowsTheHostsTempoWhileItIsUsed)
 {
     Start();
-    auto tempo_pixels = [&] {
-        const PRect frame = find_shown(test->Window(), "Tempo").frame;
-        std::vector<uint32_t> pixels;
-        for (int x = 0; x < 60; x++)
-            pixels.push_back(
-                test->Pixel(static_cast<int>(frame.left) + x, static_cast<int>(middle_of(frame).y)));
-        return pixels;
+    const auto& field = dynamic_cast<UITempoController2&>(find_shown(test->Window(), "Tempo"));
+    const auto expect = [&](float tempo, bool can_be_changed) {
+        EXPECT_EQ(field.tempo, tempo);
+        EXPECT_EQ(field.IsEnabled(), can_be_changed);
     };
-    const std::vector<uint32_t> at_120 = tempo_pixels();
+    expect(120, true);
     phrase.context->SetHostTempo(77);
     Post(PMessage(fourcc("TMPO")));
-    const std::vector<uint32_t> at_77 = tempo_pixels();
-    EXPECT_NE(at_77, at_120);
+    expect(77, false);
 
     Set(Values().uses_host_tempo, 0);
     phrase.context->SetHostTempo(120);
     Post(PMessage(fourcc("TMPO")));
-    EXPECT_EQ(tempo_pixels(), at_77);
+    expect(77, true);
     Set(Values().uses_host_tempo, 1);
-    EXPECT_EQ(tempo_pixels(), at_120);
+    expect(120, false);
 }
 
 // The window

@@ -41,6 +41,7 @@ public:
         host = PluginHost::Load(platform::library_folder() + "/quorvane.so", sample_rate, block_size, error);
         if (!host || (!project.empty() && !host->LoadState(project)) || !host->OpenEditor(window_->Inner()))
             throw std::runtime_error("The plug-in doesn't open. " + error);
+        HearTempo();
         Finish("");
         See();
     }
@@ -180,6 +181,16 @@ private:
         XServer::Do(real_actions + " " + PointerTo(margin));
         model.test->Move(margin);
         model.test->Advance(fade_us);
+    }
+
+    // The host tells it with each block.
+    void HearTempo()
+    {
+        constexpr float tempo = 120;
+        host->RunBlock(block_size);
+        model.phrase.host.manager.SetHostTempo(tempo);
+        model.phrase.context->SetHostTempo(tempo);
+        model.Post(PMessage(fourcc("TMPO")));
     }
 
     // Gives what follows the beginning.

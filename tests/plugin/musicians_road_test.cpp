@@ -287,7 +287,8 @@ TEST_F(MusiciansRoad, TopRow)
     EXPECT_GT(std::ssize(Preview()), Saved()->notes->events.Count());
     Switch("Preview"); // it would go on for ever
 
-    Look([&] { TurnWheel(Touch("Tempo"), 1); });
+    TurnWheel(Touch("Tempo"), 1); // it is the host's, and stays
+    See();
     const PPoint numerator = middle_of(Find<UISignatureController>("Time signature").GetNumeratorRect());
     Look([&] { TurnWheel(numerator, 1); });
     EXPECT_EQ(Saved()->signature, (TimeSignature{5, 4}));

@@ -234,6 +234,44 @@ TEST_F(ThreadsRealEditor, AsksForTheLastSizeUnlessAProjectHasOne)
     }
 }
 
+TEST_F(ThreadsRealEditor, KeepsGrooveAndHostTempoWhileTheHostChangesAndProjectsAreLoaded)
+{
+    Open();
+    PluginHost& host = *plugin->host;
+    QuorvaneContext& phrase = plugin->Phrase();
+    BeatTiming swung;
+    swung.positions[1] += 32;
+    phrase.LoadPhrase(make_notes(1024, "60@256+256"));
+    phrase.ApplyTimingChange(swung);
+    phrase.SetTempo(97);
+    const std::vector<uint8_t> project = host.SaveState();
+
+    int tempo = 60;
+    const auto play_bars = [&](int bars) {
+        for (int bar = 0; bar < bars; bar++) {
+            host.transport.SetTempo(++tempo);
+            host.transport.SetSignature(bar % 2 ? 4 : 3, 4);
+            for (int block = 0; block < 5; block++, std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+                host.RunBlock(512);
+        }
+    };
+    std::jthread audio(play_bars, 100);
+    for (int i = 0; i < 50; i++) {
+        host.LoadState(project);
+        sleep_us(5'000);
+    }
+    audio.join();
+
+    EXPECT_EQ(phrase.Tempo(), tempo);
+    play_bars(1);
+    EXPECT_TRUE(eventually([&] { return phrase.State()->signature == TimeSignature{3, 4}; }));
+    play_bars(2);
+    EXPECT_TRUE(eventually([&] { return phrase.State()->signature == TimeSignature{4, 4}; }));
+    EXPECT_EQ(phrase.State()->groove, swung);
+    phrase.ApplyTimingChange({});
+    EXPECT_EQ(notes_text(*phrase.State()->notes), "60@256+256");
+}
+
 TEST_F(ThreadsRealEditor, SharesItsSettingsWithAnotherWhileTheHostPlays)
 {
     Open();

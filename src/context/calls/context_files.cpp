@@ -18,7 +18,7 @@ using Notice = ContextViews::Notice;
 void QuorvaneContext::Serialize(PBuffer& target) const
 {
     std::lock_guard guard(mutex_);
-    write_context_record(target, state_, stored_options_, tempo_, *markov_);
+    write_context_record(target, state_, stored_options_, Tempo(), *markov_);
 }
 
 int QuorvaneContext::Unserialize(PBuffer& source)
@@ -80,7 +80,7 @@ PString QuorvaneContext::ExportPhrase()
     while (platform::path_info(path.CStr()).exists);
     SetOption(&ContextOptions::export_number, static_cast<double>(number));
 
-    if (make_phrase_song(*state->notes, tempo_, &state->scale)->ExportMidiFile(path) == 0)
+    if (make_phrase_song(*state->notes, Tempo(), &state->scale)->ExportMidiFile(path) == 0)
         return path;
     ShowNotice(Notice::error, "MIDI drag failed");
     return {};

@@ -9,9 +9,14 @@
 
 void QuorvaneContext::UpdateSong()
 {
-    float tempo = tempo_;
     playback_->UpdateSong(*state_.notes,
-        {.preview = tempo, .with_host = uses_host_tempo_ ? SongFragment::follow_host_tempo : tempo});
+        {.preview = PreviewTempo(),
+            .with_host = uses_host_tempo_ ? SongFragment::follow_host_tempo : Tempo()});
+}
+
+float QuorvaneContext::PreviewTempo() const
+{
+    return HasHostTempo() ? SongFragment::follow_host_tempo : Tempo();
 }
 
 // Tempo
@@ -34,18 +39,14 @@ void QuorvaneContext::SetTempo(float tempo)
 void QuorvaneContext::UseHostTempo(bool use)
 {
     Call call(*this);
-    if (uses_host_tempo_.exchange(use) == use)
-        return;
-    if (use && host_tempo_ > 0)
-        tempo_ = host_tempo_.load();
-    changes_.is_audible = true;
+    tempo_ = Tempo(); // the host's stays until another is set
+    changes_.is_audible |= uses_host_tempo_.exchange(use) != use;
 }
 
 bool QuorvaneContext::SetHostTempo(float tempo)
 {
     tempo = limit_tempo(tempo);
-    host_tempo_ = tempo;
-    return uses_host_tempo_ && tempo_.exchange(tempo) != tempo;
+    return host_tempo_.exchange(tempo) != tempo && uses_host_tempo_;
 }
 
 // Playing
@@ -63,7 +64,7 @@ void QuorvaneContext::TogglePreview()
         return; // the phrase would sound twice, out of step
     if (source == Playback::Source::preview)
         playback_->StopPreview();
-    else if (!playback_->StartPreview(*state_.notes, tempo_))
+    else if (!playback_->StartPreview(*state_.notes, PreviewTempo()))
         ShowNotice(ContextViews::Notice::error, "Melody Preview Instrument not found!");
 }
 
@@ -123,7 +124,7 @@ std::optional<TickRange> QuorvaneContext::LoopRange() const
 void QuorvaneContext::PlayNotesInRange(int from, int to)
 {
     std::lock_guard guard(mutex_);
-    playback_->PlayNotes(*state_.notes, {std::min(from, to), std::max(from, to)}, tempo_);
+    playback_->PlayNotes(*state_.notes, {std::min(from, to), std::max(from, to)}, Tempo());
 }
 
 void QuorvaneContext::SilenceNotes()

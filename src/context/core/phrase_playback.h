@@ -15,9 +15,10 @@ class Song;
 // One editing thread at a time, but for the two calls that say otherwise.
 class PhrasePlayback {
 public:
+    // Any tempo may be SongFragment::follow_host_tempo.
     struct Tempos {
         float preview;
-        float with_host; // may be SongFragment::follow_host_tempo
+        float with_host;
     };
 
     explicit PhrasePlayback(RTSongRendererManager& manager);

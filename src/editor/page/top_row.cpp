@@ -177,8 +177,11 @@ void TopRow::AddTempo()
         calls_.Report(
             changed, changed.tempo, [&](QuorvaneContext& context) { context.SetTempo(changed.tempo); });
     };
+    field.help_when_disabled = "It is the host's, as long as \"Use host tempo\" is on in the settings.";
     calls_.FollowDrags(field);
     calls_.AddTempoDisplay(field, [&field](double tempo) { field.SetTempo(static_cast<float>(tempo)); });
+    calls_.AddDisplay(
+        field, [this, &field](const PhraseState&) { field.SetEnabled(!calls_.GetContext().HasHostTempo()); });
 }
 
 void TopRow::AddSignature()

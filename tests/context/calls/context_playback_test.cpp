@@ -198,6 +198,31 @@ TEST_F(Hearing, TheHostsTempoCountsWhileTheSwitchIsOn)
     EXPECT_TRUE(context->SetHostTempo(61));
 }
 
+TEST_F(Hearing, NothingReplacesTheHostsTempoWhileItIsUsed)
+{
+    context->SetTempo(240);
+    PBuffer project;
+    context->Serialize(project);
+    project.SetPosition(0);
+
+    context->SetHostTempo(60);
+    host.manager.SetHostTempo(60);
+    EXPECT_TRUE(context->HasHostTempo());
+    context->SetTempo(97);
+    EXPECT_EQ(context->Tempo(), 60);
+    EXPECT_EQ(context->Unserialize(project), 0);
+    EXPECT_EQ(context->Tempo(), 60);
+    context->TogglePreview();
+    EXPECT_EQ(Hear(96000), "60@0 62@48000");
+    host.manager.SetHostTempo(120); // the preview goes along
+    EXPECT_EQ(Hear(48000), "64@0 65@24000");
+
+    context->UseHostTempo(false);
+    EXPECT_EQ(context->Tempo(), 60);
+    context->SetTempo(97);
+    EXPECT_EQ(context->Tempo(), 97);
+}
+
 TEST_F(Hearing, ScrubbingSoundsTheNotesThatItPasses)
 {
     context->PlayNotesInRange(768, 256);

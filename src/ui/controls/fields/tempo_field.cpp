@@ -89,9 +89,10 @@ void UITempoController2::Tap(int64_t now_us)
 
 void UITempoController2::PrepareHelp(PPoint at)
 {
-    SetText(PString::Format("[b]Tempo[/b] is %.2f BPM.\n\n"
-                            "Use the mouse wheel or drag/Shift-drag for setting the tempo.\n"
-                            "Double-click to enter a value, right-click to set the tempo by tapping.",
-        static_cast<double>(tempo)));
+    constexpr const char* how_to_change =
+        "Use the mouse wheel or drag/Shift-drag for setting the tempo.\n"
+        "Double-click to enter a value, right-click to set the tempo by tapping.";
+    SetText(PString::Format("[b]Tempo[/b] is %.2f BPM.\n\n%s", static_cast<double>(tempo),
+        IsEnabled() ? how_to_change : help_when_disabled.CStr()));
     TextField::PrepareHelp(at);
 }

@@ -18,6 +18,8 @@ public:
     float maximum = 360;
     float tempo = 120;
 
+    PString help_when_disabled; // why, in place of how it is changed
+
     std::function<void(UITempoController2&)> on_change; // may delete the control
 
     PRect GetTextRect() override { return frame; }
