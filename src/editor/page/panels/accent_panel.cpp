@@ -17,7 +17,7 @@ Row pattern_row()
             always(&QuorvaneContext::ApplyAccents)}},
         {Label{"strong accent: "},
             Number{
-                "strong accent", &O::strong_level, "%", "Strong accent. 100% means 'Note On' velocity 127."}},
+                "strong accent", &O::strong_level, "", "'Note On' velocity of strong accents, up to 100."}},
         {Label{"  at  "},
             Chooser{"accent period", &O::accent_every,
                 {{"every", 1}, {"every 2nd", 2}, {"every 3rd", 3}, {"every 4th", 4}, {"every 5th", 5},
@@ -25,8 +25,8 @@ Row pattern_row()
                 place_help},
             Chooser{"accent unit", &O::accent_counts_events, {{"beat", 0}, {"event", 1}}, place_help}},
         {Label{"weak accent: "},
-            Number{"weak accent", &O::weak_level, "%",
-                "Weak accent on all other (not strong) notes. 100% means 'Note On' velocity 127."}},
+            Number{"weak accent", &O::weak_level, "",
+                "'Note On' velocity of all other (not strong) notes, up to 100."}},
     }};
 }
 

@@ -247,8 +247,8 @@ struct NumberCase {
 const NumberCase numbers[] = {
     {rhythm, "skip", &O::rhythm_source_skip, "999", 300, "300 events"},
     {rhythm, "slice count", &O::slice_count, "0", 2, "2 slices"},
-    {accents, "strong accent", &O::strong_level, "120", 100, "100 %"},
-    {accents, "weak accent", &O::weak_level, "35", 35, "35 %"},
+    {accents, "strong accent", &O::strong_level, "120", 100, "100"},
+    {accents, "weak accent", &O::weak_level, "35", 35, "35"},
     {chord_settings, "voicing distance", &O::voicing_distance, "1", 1, "1 semitone"},
     {chord_settings, "lowest chord note", &O::lowest_chord_note, "Db3", 49, "C♯3"},
     {chord_settings, "highest chord note", &O::highest_chord_note, "3", 12, "C0"},
