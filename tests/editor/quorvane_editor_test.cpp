@@ -10,6 +10,7 @@
 #include "ui/desktop/screen/render_driver.h"
 #include "ui/paint/embedded_file.h"
 #include "ui/paint/theme/color_manager.h"
+#include "ui/widgets/choices/choice_forms.h"
 #include "ui/widgets/widget_helpers.h"
 #include "views/roll/phrase_editor.h"
 #include "views/view_preferences.h"
@@ -149,6 +150,26 @@ TEST_F(Editor, TakesTheTextSizeAfterARestartAndTheDriverBeforeItsWindow)
     Start();
     EXPECT_EQ(TextSize(), 20);
     ui_set_render_driver("");
+}
+
+TEST_F(Editor, BreaksRowsOfLargeTextWhereItsWindowEndsAndJoinsThemAgain)
+{
+    constexpr int narrow = 500;
+    Start();
+    Set(Values().font_size_delta, 8);
+    Start();
+    const auto& lengths = dynamic_cast<ChoiceForms&>(find_shown(test->Window(), "allowed lengths"));
+    const PRect wide = lengths.frame;
+    EXPECT_EQ(lengths.ShownForm(), ChoiceForms::Form::buttons);
+
+    test->Resize(narrow, 600);
+    EXPECT_EQ(lengths.ShownForm(), ChoiceForms::Form::menu);
+    for (const char* name : {"Redo", "Algo #4"})
+        EXPECT_LE(find_shown(test->Window(), name).frame.right, narrow) << name;
+
+    test->Resize(1000, 600);
+    EXPECT_EQ(lengths.ShownForm(), ChoiceForms::Form::buttons);
+    EXPECT_EQ(lengths.frame, wide);
 }
 
 TEST_F(Editor, WritesOnlyToItsOwnNumbers)

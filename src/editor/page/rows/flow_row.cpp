@@ -182,13 +182,10 @@ void FlowRow::ComputeNaturalSize()
     Cells all;
     for (const Cells& group : GatherGroups())
         all.insert(all.end(), group.begin(), group.end());
-    float narrowest = 1;
-    for (const Cell& cell : all)
-        narrowest = std::max(narrowest, narrowest_width(*cell.child));
 
-    preferred_width = std::max(length_of(all, &Cell::room), narrowest) + padding.Horizontal();
+    preferred_width = length_of(all, &Cell::room) + padding.Horizontal();
     preferred_height = HeightOf(BreakIntoLines(line_width_));
-    limits = {narrowest + padding.Horizontal(), unlimited_size, preferred_height, preferred_height};
+    limits = {1, unlimited_size, preferred_height, preferred_height};
     ApplySizeRules();
 }
 

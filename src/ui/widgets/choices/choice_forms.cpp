@@ -15,6 +15,7 @@ constexpr Form all_forms[] = {Form::buttons, Form::menu, Form::check_box};
 constexpr float gap_after_caption = 10;
 constexpr float least_room_beside_caption = 10;
 constexpr float narrowest_field = 40;
+constexpr float filler_width = 1;
 
 // True when that was a change. The element is measured at once, since the box is about to place it.
 bool set_shown(UIElement& element, bool is_shown)
@@ -63,7 +64,7 @@ void ChoiceForms::BuildControls()
         BuildMenu();
     if (Allows(check_box | labelled_check_box) && (CountEntries() == 1 || CountEntries() == 2))
         BuildCheckBox();
-    Add()->SetSizeLimits(1, 1, 1, 1, 1); // a filler, for what the form leaves
+    Add()->SetSizeLimits(filler_width, filler_width, 1, 1, 1); // for what the form leaves
 
     shown_ = Form::none;
     for (Form form : all_forms)
@@ -252,9 +253,13 @@ void ChoiceForms::ComputeNaturalSize()
 
     limits.max_width = unlimited_size;
     limits.min_width = caption_ ? caption_->preferred_width : 1;
+    const float beside_form = (caption_ ? caption_->preferred_width : 0) + filler_width;
     for (Form form : all_forms) { // the last one is the most modest
-        if (const UIElement* element = ElementOf(form))
-            limits.min_width = element->limits.min_width;
+        const UIElement* element = ElementOf(form);
+        if (!element)
+            continue;
+        limits.min_width = element->limits.min_width;
+        preferred_width = std::max(preferred_width, beside_form + WidthNeededBy(form)); // so it can come back
     }
     ApplySizeRules();
 }
