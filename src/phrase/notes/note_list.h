@@ -63,6 +63,7 @@ public:
 
     void RemoveAtIndices(const TArray<int>& indices); // sorts, too
     void RemoveFrom(int position); // what begins there or later
+    void RemoveMeantFrom(int position); // what is meant to: see AsMeant
     void RemoveShortNotes(int shortest, Affect affect);
     void RemoveDuplicates(); // of equal notes the shortest stays; a note ends where its pitch begins anew
     void RemoveInvalidNotes(); // whose resolved note isn't 0 to 127
@@ -129,6 +130,12 @@ public:
 
     // Makes the nearest eighth the nominal position of each note within the tolerance of one; 0 = 24 ticks.
     void SetTimingOffsets(int tolerance);
+
+    // A copy with the same notes in the same order, each when it is meant to sound. Hands begin a little
+    // beside the beat, and let go a little late. So what is struck together begins together, at its nominal
+    // position unless other notes have that; and what reaches less than a sixteenth into the next notes or
+    // beat ends there. A phrase of sixteenths and triplets is meant as it is. The list is in order of start.
+    PhraseNoteList AsMeant() const;
 
     // Moves the notes from one groove into another. A note that would reach the phrase's end stays.
     void ChangeGroove(const BeatTiming& previous, const BeatTiming& groove);
