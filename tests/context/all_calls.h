@@ -256,7 +256,7 @@ inline std::string find_broken_promise(const PhraseState& state)
         return "chords or shading don't cover the phrase";
     if (!state.signature.IsValid() || state.signature != state.groove.GetTimeSignature())
         return "the signature";
-    if (state.is_monophonic != state.notes->IsMonophonic())
+    if (state.is_monophonic != state.notes->AsMeant().IsMonophonic())
         return "is_monophonic";
     return state.options == limit_options(state.options) ? "" : "an option out of its range";
 }

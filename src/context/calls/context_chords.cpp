@@ -71,14 +71,59 @@ void end_at_next_note(PhraseNoteList& notes, Affect affect)
     }
 }
 
-// Notes that ended or began at `from` now do so at `to`. Those that lay between the two are gone.
-void move_note_cut(PhraseNoteList& notes, int from, int to)
-{
-    int first = std::min(from, to);
-    int distance = std::abs(to - from);
-    notes.DeleteTime(first, distance);
-    notes.InsertTime(to > from ? first - 1 : first, distance);
-}
+// Moves the place where one chord gives way to the next: what began or ended there goes along, as far beside
+// it as it was played, and what lies in between is gone.
+class ChordChange {
+public:
+    ChordChange(int from, int to)
+        : from_(from), to_(to), first_(std::min(from, to)), last_(std::max(from, to))
+    {
+    }
+
+    void Move(PhraseNoteList& notes) const
+    {
+        const PhraseNoteList meant = notes.AsMeant();
+        TArray<int> covered;
+        notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
+            const TickRange time = MeantTime(meant.events[i]);
+            if (time.start >= first_ && time.start < last_ && time.end <= last_)
+                covered.Add(i);
+            const int end = Moved(note.End(), time.end);
+            note.start = Moved(note.start, time.start);
+            note.length = std::max(end - note.start, 0);
+        });
+        notes.RemoveAtIndices(covered);
+        notes.CutAtPosition(notes.length);
+    }
+
+private:
+    TickRange MeantTime(const PhraseNoteEvent& note) const
+    {
+        const TickRange time = {MeantTick(note.start), MeantTick(note.End())};
+        return time.start < time.end ? time : TickRange{note.start, note.End()};
+    }
+
+    // What lies as near to a change as its first notes may begin counts as there.
+    int MeantTick(int tick) const
+    {
+        const int change = std::abs(tick - from_) < std::abs(tick - to_) ? from_ : to_;
+        const int near = change - PhraseHarmony::EarliestNoteOf(change);
+        return tick >= change - near && tick < change + near ? change : tick;
+    }
+
+    int Moved(int tick, int meant) const
+    {
+        if (meant < first_)
+            return tick;
+        const int distance = meant <= last_ ? to_ - meant : 0;
+        return std::max(tick + distance, PhraseHarmony::EarliestNoteOf(to_));
+    }
+
+    int from_;
+    int to_;
+    int first_; // of the two
+    int last_;
+};
 
 bool has_next_chord(const ChordProgression& chords, int index)
 {
@@ -93,21 +138,6 @@ int end_of(const MyChord& chord)
 TickRange ticks_of(const ChordProgression& chords, int first, int last)
 {
     return {chords.chords[first]->position, end_of(*chords.chords[last])};
-}
-
-// With a margin for notes that begin a little beside the place where they belong.
-void make_chord_relative_around(PhraseNoteList& notes, TickRange ticks, const PhraseHarmony& harmony)
-{
-    auto first_from = [&](int tick) {
-        return std::ranges::lower_bound(notes.events, tick, {}, &PhraseNoteEvent::start);
-    };
-    auto first = first_from(ticks.start - ticks_per_quarter);
-    auto end = first_from(ticks.end + ticks_per_quarter);
-    PhraseNoteList around;
-    around.events.Resize(static_cast<int>(end - first));
-    std::move(first, end, around.events.begin());
-    harmony.MakeNotesChordRelative(around);
-    std::ranges::move(around.events, first);
 }
 
 // From the same notes in the same order.
@@ -154,7 +184,7 @@ void QuorvaneContext::EditChords(TickRange ticks,
     Run run)
 {
     PhraseNoteList notes = BeginOperation(operation, run);
-    make_chord_relative_around(notes, ticks, *harmony_);
+    harmony_->MakeNotesChordRelative(notes, ticks);
     ChordProgression chords;
     chords.CopyFrom(*state_.chords);
     change(chords, notes);
@@ -253,7 +283,7 @@ void QuorvaneContext::MoveChordBoundary(int index, int tick)
         int boundary = end_of(*chords.chords[index]);
         chords.chords[index]->length += tick - boundary;
         chords.chords[index + 1]->length -= tick - boundary;
-        move_note_cut(notes, boundary, tick);
+        ChordChange(boundary, tick).Move(notes);
     });
     PushUndoSnapshot();
 }

@@ -44,12 +44,14 @@ void apply_auto_select(PhraseNoteList& notes, const ContextOptions& options)
     }
 }
 
-void select_under_chord(PhraseNoteList& notes, const PhraseHarmony::Section& section, bool is_selected)
+void select_with_chord_of(PhraseNoteList& notes, int clicked, const PhraseHarmony& harmony)
 {
-    for (PhraseNoteEvent& note : notes.events) {
-        if (note.start >= section.start && note.start < section.start + section.length)
+    const std::vector<int> chords = harmony.SectionsOf(notes);
+    const bool is_selected = notes.events[clicked].IsSelected();
+    notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
+        if (chords[i] == chords[clicked])
             set_selected(note, is_selected);
-    }
+    });
 }
 
 }
@@ -103,8 +105,7 @@ void QuorvaneContext::OnNoteClicked(int index, NoteClick click)
             return;
         if (index < 0 || click == NoteClick::plain)
             return apply_auto_select(notes, state_.options);
-        const PhraseNoteEvent& clicked = notes.events[index];
-        select_under_chord(notes, harmony_->SectionAt(clicked.start), clicked.IsSelected());
+        select_with_chord_of(notes, index, *harmony_);
     });
 }
 

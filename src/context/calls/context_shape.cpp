@@ -1,6 +1,7 @@
 // The operations that change pitches, and those that add and remove notes.
 
 #include "context/core/phrase_harmony.h"
+#include "context/operations/melody_notes.h"
 #include "context/operations/outer_voice.h"
 #include "context/quorvane_context.h"
 
@@ -26,7 +27,7 @@ void QuorvaneContext::AddOuterVoiceNotes(OuterVoice voice, VoiceInterval interva
 {
     EditNotes([&](PhraseNoteList& notes) {
         PhraseNoteList added;
-        for (int index : find_outer_notes(notes, voice))
+        for (int index : find_outer_notes(notes.AsMeant(), voice))
             added.AppendCopiesWithPitch(
                 {index}, notes, added_pitch(notes.events[index].note, voice, interval, state_.scale));
         added.RemoveInvalidNotes();
@@ -36,7 +37,9 @@ void QuorvaneContext::AddOuterVoiceNotes(OuterVoice voice, VoiceInterval interva
 
 void QuorvaneContext::RemoveOuterNotes(OuterVoice voice)
 {
-    EditNotes([=](PhraseNoteList& notes) { notes.RemoveAtIndices(find_spare_outer_notes(notes, voice)); });
+    EditNotes([=](PhraseNoteList& notes) {
+        notes.RemoveAtIndices(find_spare_outer_notes(notes.AsMeant(), voice));
+    });
 }
 
 void QuorvaneContext::FormNewChords(Run run)
@@ -70,8 +73,11 @@ void QuorvaneContext::AddConnectingNotes(Run run)
     RunOperation(Operation::connecting_notes, run, [&](PhraseNoteList& notes) {
         const ContextOptions& options = state_.options;
         Connect side = to_connect(options.connecting_side);
+        const bool is_melody = notes.AsMeant().IsMonophonic();
         if (!notes.InsertConnectingNotes(options.connecting_count, side, options.connecting_length, nullptr))
             ShowNotice(ContextViews::Notice::hint, "Not possible to add connecting notes...");
+        if (is_melody) // only new notes are steps beside another
+            keep_melody(notes, [](const PhraseNoteEvent& note) { return note.step_offset != 0; });
         harmony_->MakeNotesAbsolute(notes);
         notes.ClipToLength();
     });

@@ -40,18 +40,35 @@ TArray<Scale> detect_phrase_scales(const PitchClassWeights& weights)
     return scales;
 }
 
+// Whether notes begin beside the place where they are meant, or reach into others.
+static bool are_played_by_hand(const PhraseNoteList& notes, const PhraseNoteList& meant)
+{
+    for (int i = 0; i < notes.events.Count(); i++) {
+        const PhraseNoteEvent& as_meant = meant.events[i];
+        const bool is_shorter = as_meant.End() != notes.events[i].End();
+        if (as_meant.start != notes.events[i].start
+            || (is_shorter && meant.IndexOfStart(as_meant.End()) >= 0))
+            return true;
+    }
+    return false;
+}
+
 void detect_phrase_chords(ChordProgression& chords, const PhraseNoteList& notes, const Scale& scale,
     TimeSignature signature, const PitchClassWeights& context)
 {
-    if (notes.IsMonophonic()) {
+    const PhraseNoteList meant = notes.AsMeant();
+    if (meant.IsMonophonic()) {
         chords.chords.MakeEmpty();
     } else {
         std::vector<noteinfo> sounding;
         sounding.reserve(notes.events.Count());
-        for (const PhraseNoteEvent& note : notes.events)
+        for (const PhraseNoteEvent& note : meant.events)
             sounding.push_back({note.start, note.End() - 1, note.note});
         detect_chords(sounding, 0, -1, chords.chords, signature,
-            {.passing_notes = PassingNotes::below_2_percent, .in_beats = true}, &context);
+            {.passing_notes = PassingNotes::below_2_percent,
+                .in_beats = true,
+                .rarely_blocks = are_played_by_hand(notes, meant)},
+            &context);
     }
     fit_chords(chords, notes.length, scale);
 }

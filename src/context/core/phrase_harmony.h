@@ -1,15 +1,15 @@
 #pragma once
 
 #include "music/progressions/progression.h"
+#include "music/scales/scale.h"
+#include "music/ticks.h"
 #include "phrase/notes/note_list.h"
-#include "phrase/pitch/harmony_segment.h"
 #include "phrase/pitch/pitch_reference.h"
 
 #include <span>
 #include <vector>
 
-// The chords and the scale under a phrase, ready to express its notes by them. A note belongs to the chord in
-// which it nominally begins.
+// The chords and the scale under a phrase, ready to express its notes by them. Notes come in order of start.
 class PhraseHarmony {
 public:
     // The stretch of a chord that has a length.
@@ -25,12 +25,18 @@ public:
     const Scale& GetScale() const { return scale_; }
     std::span<const MyChord> Chords() const { return chords_; } // each once, with its notes built
     std::span<const Section> Sections() const { return sections_; } // in order, never none
-    const Section& SectionAt(int tick) const; // or the nearest
+
+    // The chord to which each note belongs, as its place in Sections(): that in which it is meant to begin.
+    std::vector<int> SectionsOf(const PhraseNoteList& notes) const;
+
+    // Where the notes of a chord may begin. One that begins on a sixteenth may do so just behind its notes.
+    static int EarliestNoteOf(int chord_start);
 
     // These don't change how the notes sound. Degrees can then be moved by steps of the scale, and
     // chord-relative notes follow when they are made absolute in another harmony.
     void MakeNotesScaleDegrees(PhraseNoteList& notes) const;
-    void MakeNotesChordRelative(PhraseNoteList& notes) const;
+    void MakeNotesChordRelative(
+        PhraseNoteList& notes, TickRange chords) const; // those of the chords in there
 
     // Makes every note a plain MIDI note. One that has left the keyboard comes back by whole octaves.
     void MakeNotesAbsolute(PhraseNoteList& notes) const;
@@ -39,8 +45,7 @@ public:
     void ResolveNotes(PhraseNoteList& notes) const;
 
 private:
-    std::vector<HarmonySegment> SegmentsFor(const PhraseNoteList& notes, PitchKind kind) const;
-    void ChangePitchKind(PhraseNoteList& notes, PitchKind kind) const;
+    void ChangePitchKind(PhraseNoteList& notes, PitchKind kind, TickRange chords) const;
 
     Scale scale_;
     std::vector<MyChord> chords_; // a long phrase has thousands of sections, but few chords

@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
+static constexpr int tolerance = 12; // ticks
+
 // Whether notes that sound together are struck together or hardly overlap, and three are at least once.
 static bool are_block_chords(std::span<const noteinfo> notes)
 {
-    static constexpr int tolerance = 12; // ticks
-
     bool have_chord = false;
     for (size_t i = 0, next = 0; i < notes.size(); i++) {
         while (next < notes.size() && notes[next].start <= notes[i].start + tolerance)
@@ -20,6 +20,19 @@ static bool are_block_chords(std::span<const noteinfo> notes)
     return have_chord;
 }
 
+// Whether nine of ten strokes have three notes or more.
+static bool are_mostly_chords(std::span<const noteinfo> notes)
+{
+    int chords = 0;
+    int others = 0;
+    for (size_t first = 0, end = 0; first < notes.size(); first = end) {
+        while (end < notes.size() && notes[end].start <= notes[first].start + tolerance)
+            end++;
+        (end - first > 2 ? chords : others)++;
+    }
+    return chords >= 9 * others;
+}
+
 void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectList<MyChord*>& chords,
     TimeSignature signature, ChordDetectionOptions options, const PitchClassWeights* context)
 {
@@ -27,7 +40,7 @@ void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectL
     ChordFinder finder(context);
     end = end > 0 ? std::min(end, sounding.End()) : sounding.End();
     std::vector<DetectedChord> track;
-    if (are_block_chords(sounding.Notes()))
+    if (are_block_chords(sounding.Notes()) && (!options.rarely_blocks || are_mostly_chords(sounding.Notes())))
         track = detect_block_chords(sounding, finder, start, end);
     if (track.empty())
         track = detect_bar_chords(sounding, finder, start, end, signature, options);

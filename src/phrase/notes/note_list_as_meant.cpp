@@ -49,9 +49,10 @@ struct Stroke {
 int meant_start(const Stroke& stroke)
 {
     const int nominal = stroke.middle.NominalPosition();
+    const int late = stroke.start - nominal;
     const bool is_free = stroke.previous_start < nominal && nominal < stroke.next_start;
-    const bool sounds_there = stroke.end - nominal > nominal - stroke.start;
-    return is_free && sounds_there ? nominal : stroke.start;
+    const bool sounds_there = stroke.end - nominal > -late;
+    return late < thirty_second && is_free && sounds_there ? nominal : stroke.start;
 }
 
 void begin_at(PhraseNoteEvent& event, int start)

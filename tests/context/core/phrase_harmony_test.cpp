@@ -40,7 +40,7 @@ TEST_F(Harmony, AChordThatIsShutIsLeftOut)
     ASSERT_EQ(shading.chords.Count(), 2);
     EXPECT_EQ(entry_text(shading.chords[0]), "0+512 on 0 x...x..x....");
     EXPECT_EQ(entry_text(shading.chords[1]), "512+512 on 11 ..x..x.x.e.x");
-    EXPECT_EQ(harmony.Chords()[harmony.SectionAt(512).chord].root, 7);
+    EXPECT_EQ(harmony.Chords()[harmony.Sections()[1].chord].root, 7);
 }
 
 TEST_F(Harmony, ANoteIsResolvedInTheChordOfItsNominalPosition)
@@ -60,7 +60,7 @@ TEST_F(Harmony, ANoteIsResolvedInTheChordOfItsNominalPosition)
 TEST_F(Harmony, ChordRelativeNotesFollowOtherChords)
 {
     PhraseNoteList notes = make_notes(1024, "60@0+9 64@0+9L 60@512+9 64@512+9s");
-    PhraseHarmony(make_chords({{"C", 1024}}), major_).MakeNotesChordRelative(notes);
+    PhraseHarmony(make_chords({{"C", 1024}}), major_).MakeNotesChordRelative(notes, {0, 1024});
     PhraseHarmony(make_chords({{"Cm", 512}, {"Dm", 512}}), major_).MakeNotesAbsolute(notes);
     EXPECT_EQ(notes_text(notes), "60@0+9 63@0+9L 62@512+9 65@512+9s");
 }
