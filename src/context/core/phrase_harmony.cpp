@@ -93,13 +93,13 @@ int PhraseHarmony::EarliestNoteOf(int chord_start)
 
 std::vector<int> PhraseHarmony::SectionsOf(const PhraseNoteList& notes) const
 {
-    const PhraseNoteList meant = notes.AsMeant();
+    const std::vector<int> meant_starts = notes.MeantStarts();
     std::vector<int> found;
     found.reserve(notes.events.Count());
     int section = 0;
     for (int i = 0; i < notes.events.Count(); i++) {
         auto begins_by_now = [&](const Section& next) {
-            return meant.events[i].start >= EarliestNoteOf(next.start) || notes.events[i].start >= next.start;
+            return meant_starts[i] >= EarliestNoteOf(next.start) || notes.events[i].start >= next.start;
         };
         while (section + 1 < std::ssize(sections_) && begins_by_now(sections_[section + 1]))
             section++;

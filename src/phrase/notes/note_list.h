@@ -5,6 +5,8 @@
 #include "phrase/notes/note_event.h"
 #include "phrase/notes/note_modes.h"
 
+#include <vector>
+
 class BeatTiming;
 class ChordProgression;
 class PBuffer;
@@ -63,7 +65,7 @@ public:
 
     void RemoveAtIndices(const TArray<int>& indices); // sorts, too
     void RemoveFrom(int position); // what begins there or later
-    void RemoveMeantFrom(int position); // what is meant to: see AsMeant
+    void RemoveMeantFrom(int position); // what is meant to, see AsMeant
     void RemoveShortNotes(int shortest, Affect affect);
     void RemoveDuplicates(); // of equal notes the shortest stays; a note ends where its pitch begins anew
     void RemoveInvalidNotes(); // whose resolved note isn't 0 to 127
@@ -136,6 +138,7 @@ public:
     // position unless other notes have that; and what reaches less than a sixteenth into the next notes or
     // beat ends there. A phrase of sixteenths and triplets is meant as it is. The list is in order of start.
     PhraseNoteList AsMeant() const;
+    std::vector<int> MeantStarts() const; // these alone, which is quicker
 
     // Moves the notes from one groove into another. A note that would reach the phrase's end stays.
     void ChangeGroove(const BeatTiming& previous, const BeatTiming& groove);
