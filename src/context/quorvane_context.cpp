@@ -201,7 +201,9 @@ void QuorvaneContext::TryOperation(
 
 PhraseNoteList QuorvaneContext::BeginOperation(Operation operation, Run run)
 {
-    return *EnterFrame(operation, run);
+    PhraseNoteList notes = *EnterFrame(operation, run);
+    notes.SetTimingOffsets(state_.options.tolerance); // which may be another one by now
+    return notes;
 }
 
 const OperationFrame::Notes& QuorvaneContext::EnterFrame(Operation operation, Run run)
