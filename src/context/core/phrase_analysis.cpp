@@ -40,8 +40,9 @@ TArray<Scale> detect_phrase_scales(const PitchClassWeights& weights)
     return scales;
 }
 
-// Whether notes begin beside the place where they are meant, or reach into others.
-static bool are_played_by_hand(const PhraseNoteList& notes, const PhraseNoteList& meant)
+// Whether notes begin beside the place where they are meant, or reach into others. What merely ends between
+// the beats may have been entered so.
+static bool is_played_by_hand(const PhraseNoteList& notes, const PhraseNoteList& meant)
 {
     for (int i = 0; i < notes.events.Count(); i++) {
         const PhraseNoteEvent& as_meant = meant.events[i];
@@ -67,7 +68,7 @@ void detect_phrase_chords(ChordProgression& chords, const PhraseNoteList& notes,
         detect_chords(sounding, 0, -1, chords.chords, signature,
             {.passing_notes = PassingNotes::below_2_percent,
                 .in_beats = true,
-                .rarely_blocks = are_played_by_hand(notes, meant)},
+                .is_played = is_played_by_hand(notes, meant)},
             &context);
     }
     fit_chords(chords, notes.length, scale);

@@ -40,7 +40,7 @@ void detect_chords(std::span<const noteinfo> notes, int start, int end, TObjectL
     ChordFinder finder(context);
     end = end > 0 ? std::min(end, sounding.End()) : sounding.End();
     std::vector<DetectedChord> track;
-    if (are_block_chords(sounding.Notes()) && (!options.rarely_blocks || are_mostly_chords(sounding.Notes())))
+    if (are_block_chords(sounding.Notes()) && (!options.is_played || are_mostly_chords(sounding.Notes())))
         track = detect_block_chords(sounding, finder, start, end);
     if (track.empty())
         track = detect_bar_chords(sounding, finder, start, end, signature, options);

@@ -19,13 +19,13 @@ struct noteinfo {
 // others remain.
 enum class PassingNotes { none = 0, below_2_percent = 1, below_5_percent = 2, below_20_percent = 3 };
 
-// How detect_chords reads the music that it names bar by bar; the last one says what that is.
+// How detect_chords reads the music that it names bar by bar.
 struct ChordDetectionOptions {
     PassingNotes passing_notes = PassingNotes::none;
     bool in_beats = false; // chords may change within a bar
     bool two_note_chords = false; // two pitch classes are enough for a chord
     bool add_thirds = false; // two are enough, and a bare fifth gets the third that the context has
-    bool rarely_blocks = false; // chord by chord only where nine of ten strokes are chords
+    bool is_played = false; // by hand: chord by chord only where nine of ten strokes are chords
 };
 
 // Finds the chords of a phrase: a chord track without gaps from `start` on, made of chords of the library.

@@ -157,6 +157,14 @@ TEST_F(ChordDetection, CompletesFewNotesOfBlockChordsByTheContext)
     EXPECT_EQ(Detect(notes, by_bars, nullptr), "C:2 D:2 F:2 Em:2 Am:2");
 }
 
+TEST_F(ChordDetection, NamesAPlayedMelodyWithAFewChordsByItsBars)
+{
+    Notes melody = music({"C4:2 E4:2 C4+E4+G4:4"});
+    EXPECT_EQ(Detect(melody, by_bars, &c_major), "C:2 Em:2 C:4");
+    EXPECT_EQ(Detect(melody, {.is_played = true}, &c_major), "C:8");
+    EXPECT_EQ(Detect(music({"C4+E4+G4:4 F4+A4+C5:4"}), {.is_played = true}), "C:4 F:4");
+}
+
 TEST_F(ChordDetection, CutsBrokenChordsIntoBars)
 {
     Notes notes = music({"C4:4 E4:2 G4:2 | A3:2 C4:2 E4:4 | F3:2 A3:2 C4:2 A3:2"});
