@@ -53,7 +53,7 @@ int meant_start(const Stroke& stroke)
     const int nominal = stroke.middle.NominalPosition();
     const int late = stroke.start - nominal;
     const bool is_free = stroke.previous_start < nominal && nominal < stroke.next_start;
-    const bool sounds_there = stroke.end - nominal > -late;
+    const bool sounds_there = stroke.end - nominal >= -late;
     return late < thirty_second && is_free && sounds_there ? nominal : stroke.start;
 }
 
