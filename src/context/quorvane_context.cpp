@@ -227,7 +227,6 @@ void QuorvaneContext::FinishPhraseEdit(PhraseNoteList notes)
 void QuorvaneContext::CommitPhraseEdit(PhraseNoteList notes, const ChordProgression& chords)
 {
     keep_in_phrase(notes);
-    notes.SetTimingOffsets(state_.options.tolerance);
     SetChords(chords, notes.length);
     harmony_->MakeNotesAbsolute(notes);
     SetNotes(std::move(notes));
@@ -258,7 +257,7 @@ void QuorvaneContext::UpdateScaleShading()
 void QuorvaneContext::SetNotes(PhraseNoteList notes, Heard heard)
 {
     harmony_->ResolveNotes(notes);
-    state_.is_monophonic = notes.AsMeant().IsMonophonic();
+    state_.is_monophonic = is_melody(notes);
     state_.notes = std::make_shared<PhraseNoteList>(std::move(notes));
     changes_.is_edit = true;
     changes_.is_audible |= heard == Heard::differently;

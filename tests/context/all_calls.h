@@ -1,5 +1,6 @@
 #pragma once
 
+#include "context/core/phrase_analysis.h"
 #include "context/quorvane_context.h"
 #include "music/scales/scale_library.h"
 #include "transforms/markov/markov_state.h"
@@ -256,7 +257,7 @@ inline std::string find_broken_promise(const PhraseState& state)
         return "chords or shading don't cover the phrase";
     if (!state.signature.IsValid() || state.signature != state.groove.GetTimeSignature())
         return "the signature";
-    if (state.is_monophonic != state.notes->AsMeant().IsMonophonic())
+    if (state.is_monophonic != is_melody(*state.notes))
         return "is_monophonic";
     return state.options == limit_options(state.options) ? "" : "an option out of its range";
 }

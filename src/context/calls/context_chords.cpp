@@ -188,6 +188,7 @@ void QuorvaneContext::EditChords(TickRange ticks,
     ChordProgression chords;
     chords.CopyFrom(*state_.chords);
     change(chords, notes);
+    notes.SetTimingOffsets(state_.options.tolerance);
     CommitPhraseEdit(std::move(notes), chords);
 }
 

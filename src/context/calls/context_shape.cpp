@@ -1,5 +1,6 @@
 // The operations that change pitches, and those that add and remove notes.
 
+#include "context/core/phrase_analysis.h"
 #include "context/core/phrase_harmony.h"
 #include "context/operations/melody_notes.h"
 #include "context/operations/outer_voice.h"
@@ -73,10 +74,10 @@ void QuorvaneContext::AddConnectingNotes(Run run)
     RunOperation(Operation::connecting_notes, run, [&](PhraseNoteList& notes) {
         const ContextOptions& options = state_.options;
         Connect side = to_connect(options.connecting_side);
-        const bool is_melody = notes.AsMeant().IsMonophonic();
+        const bool was_melody = is_melody(notes);
         if (!notes.InsertConnectingNotes(options.connecting_count, side, options.connecting_length, nullptr))
             ShowNotice(ContextViews::Notice::hint, "Not possible to add connecting notes...");
-        if (is_melody) // only new notes are steps beside another
+        if (was_melody) // only new notes are steps beside another
             keep_melody(notes, [](const PhraseNoteEvent& note) { return note.step_offset != 0; });
         harmony_->MakeNotesAbsolute(notes);
         notes.ClipToLength();

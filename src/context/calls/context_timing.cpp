@@ -1,5 +1,6 @@
 // The operations that move notes in time, and those that set their accents.
 
+#include "context/core/phrase_analysis.h"
 #include "context/operations/melody_notes.h"
 #include "context/quorvane_context.h"
 
@@ -52,12 +53,12 @@ void QuorvaneContext::RandomizePositions(Run run)
         int target = options.position_target % first_note_target;
         NoteTimes times = target <= static_cast<int>(NoteTimes::both) ? NoteTimes(target) : NoteTimes::starts;
         Affect affect = selected_or_all(notes);
-        const bool is_melody = notes.AsMeant().IsMonophonic();
+        const bool was_melody = is_melody(notes);
         if (options.position_target < first_note_target)
             notes.OffsetGroupsRandomly(options.position_spread, times, options.tolerance, affect, nullptr);
         else
             notes.OffsetRandomly(options.position_spread, times, shortest, affect, nullptr);
-        if (is_melody)
+        if (was_melody)
             keep_melody(notes, [=](const PhraseNoteEvent& note) { return note.IsEditable(affect); });
         notes.ClipToLength();
     });

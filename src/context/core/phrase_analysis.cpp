@@ -6,6 +6,17 @@
 
 #include <algorithm>
 
+bool is_melody(const PhraseNoteList& notes)
+{
+    constexpr int longer_than_tails = ticks_per_quarter / 2; // so most chords need no closer look
+
+    auto overlap = [](const PhraseNoteEvent& note, const PhraseNoteEvent& next) {
+        return note.End() - next.start >= longer_than_tails;
+    };
+    return std::ranges::adjacent_find(notes.events, overlap) == notes.events.end()
+        && notes.AsMeant().IsMonophonic();
+}
+
 PitchClassWeights weigh_notes(const PhraseNoteList& notes)
 {
     PitchClassWeights weights = {};
@@ -57,10 +68,10 @@ static bool is_played_by_hand(const PhraseNoteList& notes, const PhraseNoteList&
 void detect_phrase_chords(ChordProgression& chords, const PhraseNoteList& notes, const Scale& scale,
     TimeSignature signature, const PitchClassWeights& context)
 {
-    const PhraseNoteList meant = notes.AsMeant();
-    if (meant.IsMonophonic()) {
+    if (is_melody(notes)) {
         chords.chords.MakeEmpty();
     } else {
+        const PhraseNoteList meant = notes.AsMeant();
         std::vector<noteinfo> sounding;
         sounding.reserve(notes.events.Count());
         for (const PhraseNoteEvent& note : meant.events)
