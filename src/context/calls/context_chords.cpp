@@ -1,6 +1,7 @@
 // Voicings, new progressions, and the edits of the chord track.
 
 #include "context/core/phrase_harmony.h"
+#include "context/operations/chord_edge.h"
 #include "context/operations/scale_formulas.h"
 #include "context/operations/voicings.h"
 #include "context/quorvane_context.h"
@@ -70,60 +71,6 @@ void end_at_next_note(PhraseNoteList& notes, Affect affect)
             next_start = note.start;
     }
 }
-
-// Moves the place where one chord gives way to the next: what began or ended there goes along, as far beside
-// it as it was played, and what lies in between is gone.
-class ChordChange {
-public:
-    ChordChange(int from, int to)
-        : from_(from), to_(to), first_(std::min(from, to)), last_(std::max(from, to))
-    {
-    }
-
-    void Move(PhraseNoteList& notes) const
-    {
-        const PhraseNoteList meant = notes.AsMeant();
-        TArray<int> covered;
-        notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
-            const TickRange time = MeantTime(meant.events[i]);
-            if (time.start >= first_ && time.start < last_ && time.end <= last_)
-                covered.Add(i);
-            const int end = Moved(note.End(), time.end);
-            note.start = Moved(note.start, time.start);
-            note.length = std::max(end - note.start, 0);
-        });
-        notes.RemoveAtIndices(covered);
-        notes.CutAtPosition(notes.length);
-    }
-
-private:
-    TickRange MeantTime(const PhraseNoteEvent& note) const
-    {
-        const TickRange time = {MeantTick(note.start), MeantTick(note.End())};
-        return time.start < time.end ? time : TickRange{note.start, note.End()};
-    }
-
-    // What lies as near to a change as its first notes may begin counts as there.
-    int MeantTick(int tick) const
-    {
-        const int change = std::abs(tick - from_) < std::abs(tick - to_) ? from_ : to_;
-        const int near = change - PhraseHarmony::EarliestNoteOf(change);
-        return tick >= change - near && tick < change + near ? change : tick;
-    }
-
-    int Moved(int tick, int meant) const
-    {
-        if (meant < first_)
-            return tick;
-        const int distance = meant <= last_ ? to_ - meant : 0;
-        return std::max(tick + distance, PhraseHarmony::EarliestNoteOf(to_));
-    }
-
-    int from_;
-    int to_;
-    int first_; // of the two
-    int last_;
-};
 
 bool has_next_chord(const ChordProgression& chords, int index)
 {
@@ -284,7 +231,7 @@ void QuorvaneContext::MoveChordBoundary(int index, int tick)
         int boundary = end_of(*chords.chords[index]);
         chords.chords[index]->length += tick - boundary;
         chords.chords[index + 1]->length -= tick - boundary;
-        ChordChange(boundary, tick).Move(notes);
+        move_chord_edge(notes, boundary, tick);
     });
     PushUndoSnapshot();
 }

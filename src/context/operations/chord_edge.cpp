@@ -1,0 +1,66 @@
+#include "context/operations/chord_edge.h"
+
+#include "context/core/phrase_harmony.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+class ChordEdge {
+public:
+    ChordEdge(int from, int to) : from_(from), to_(to), first_(std::min(from, to)), last_(std::max(from, to))
+    {
+    }
+
+    void Move(PhraseNoteList& notes) const
+    {
+        const PhraseNoteList meant = notes.AsMeant();
+        TArray<int> covered;
+        notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
+            const TickRange time = MeantTime(meant.events[i]);
+            if (time.start >= first_ && time.start < last_ && time.end <= last_)
+                covered.Add(i);
+            const int end = Moved(note.End(), time.end);
+            note.start = Moved(note.start, time.start);
+            note.length = std::max(end - note.start, 0);
+        });
+        notes.RemoveAtIndices(covered);
+        notes.CutAtPosition(notes.length);
+    }
+
+private:
+    TickRange MeantTime(const PhraseNoteEvent& note) const
+    {
+        const TickRange time = {MeantTick(note.start), MeantTick(note.End())};
+        return time.start < time.end ? time : TickRange{note.start, note.End()};
+    }
+
+    // What lies as near to an edge as the notes of a chord may begin counts as there.
+    int MeantTick(int tick) const
+    {
+        const int edge = std::abs(tick - from_) < std::abs(tick - to_) ? from_ : to_;
+        const int near = edge - PhraseHarmony::EarliestNoteOf(edge);
+        return tick >= edge - near && tick < edge + near ? edge : tick;
+    }
+
+    int Moved(int tick, int meant) const
+    {
+        if (meant < first_)
+            return tick;
+        const int distance = meant <= last_ ? to_ - meant : 0;
+        return std::max(tick + distance, PhraseHarmony::EarliestNoteOf(to_));
+    }
+
+    int from_;
+    int to_;
+    int first_; // of the two
+    int last_;
+};
+
+}
+
+void move_chord_edge(PhraseNoteList& notes, int from, int to)
+{
+    ChordEdge(from, to).Move(notes);
+}
