@@ -19,11 +19,13 @@ public:
         TArray<int> covered;
         notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
             const TickRange time = MeantTime(meant.events[i]);
-            if (time.start >= first_ && time.start < last_ && time.end <= last_)
-                covered.Add(i);
+            const int start = Moved(note.start, time.start);
             const int end = Moved(note.End(), time.end);
-            note.start = Moved(note.start, time.start);
-            note.length = std::max(end - note.start, 0);
+            const bool is_between = time.start >= first_ && time.start < last_ && time.end <= last_;
+            if (is_between || (end <= start && note.length > 0))
+                covered.Add(i);
+            note.start = start;
+            note.length = end - start;
         });
         notes.RemoveAtIndices(covered);
         notes.CutAtPosition(notes.length);
@@ -46,10 +48,9 @@ private:
 
     int Moved(int tick, int meant) const
     {
-        if (meant < first_)
+        if (meant < first_ || meant > last_ || meant == to_)
             return tick;
-        const int distance = meant <= last_ ? to_ - meant : 0;
-        return std::max(tick + distance, PhraseHarmony::EarliestNoteOf(to_));
+        return meant == from_ ? std::max(tick + to_ - from_, PhraseHarmony::EarliestNoteOf(to_)) : to_;
     }
 
     int from_;
