@@ -34,7 +34,7 @@ struct PhraseState {
 
     std::optional<TickRange> loop_range; // inside the phrase, never empty
     bool loops = false;
-    bool is_monophonic = true;
+    bool is_monophonic = true; // as it is meant: a legato line is
     bool can_undo = false;
     bool can_redo = false;
     uint32_t edit_count = 0; // of notes, chords and scale; selecting doesn't count

@@ -202,7 +202,7 @@ void QuorvaneContext::TryOperation(
 PhraseNoteList QuorvaneContext::BeginOperation(Operation operation, Run run)
 {
     PhraseNoteList notes = *EnterFrame(operation, run);
-    notes.SetTimingOffsets(state_.options.tolerance); // which may be another one by now
+    notes.SetTimingOffsets(state_.options.tolerance); // it may have changed since the last edit
     return notes;
 }
 

@@ -33,10 +33,10 @@ public:
     static int EarliestNoteOf(int chord_start);
 
     // These don't change how the notes sound. Degrees can then be moved by steps of the scale, and
-    // chord-relative notes follow when they are made absolute in another harmony.
+    // chord-relative notes follow when they are made absolute in another harmony. The latter takes the notes
+    // of the chords that begin within those ticks.
     void MakeNotesScaleDegrees(PhraseNoteList& notes) const;
-    void MakeNotesChordRelative(
-        PhraseNoteList& notes, TickRange chords) const; // those of the chords in there
+    void MakeNotesChordRelative(PhraseNoteList& notes, TickRange chords) const;
 
     // Makes every note a plain MIDI note. One that has left the keyboard comes back by whole octaves.
     void MakeNotesAbsolute(PhraseNoteList& notes) const;
