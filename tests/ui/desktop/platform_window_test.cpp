@@ -6,7 +6,8 @@
 #include "tests/ui/desktop/hosted_window_test.h"
 #include "ui/desktop/ui_thread.h"
 
-#include <SDL_events.h>
+#include <SDL.h>
+#include <SDL_syswm.h>
 #include <X11/Xatom.h>
 #include <X11/keysym.h>
 #include <future>
@@ -173,6 +174,34 @@ TEST_F(ThreadsPlatformWindow, TellsWhenTheHostHidesItAndNotWhenItIsMinimized)
     XMapWindow(display, around);
     XSync(display, False);
     EXPECT_TRUE(client.Saw("shown again"));
+}
+
+// Somebody else in the process may use SDL, too, and then gets events of all windows.
+TEST_F(ThreadsPlatformWindow, ClosesWhileOthersTakeItsEvents)
+{
+    const std::shared_ptr<UIThread> thread = UIThread::Get();
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    thread->Call([&] {
+        SDL_Window* hidden = SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN);
+        SDL_GetWindowWMInfo(hidden, &info);
+        SDL_DestroyWindow(hidden);
+    });
+    std::atomic<bool> is_over = false;
+    std::thread other([&] {
+        XEvent event;
+        while (!is_over) {
+            XLockDisplay(info.info.x11.display);
+            if (XPending(info.info.x11.display) > 0)
+                XNextEvent(info.info.x11.display, &event);
+            XUnlockDisplay(info.info.x11.display);
+        }
+    });
+    for (int round = 0; round < 30; round++)
+        window = PlatformWindow::Open(host->Inner(), 400, 300, client); // the last one closes
+    window.reset();
+    is_over = true;
+    other.join();
 }
 
 TEST_F(ThreadsPlatformWindow, SleepsWhileNobodyTouchesIt)
