@@ -43,6 +43,13 @@ void describe_window(Display* display, Window window, const std::string& title, 
     XSetWMProtocols(display, window, &close, 1);
 }
 
+// Desktops also ask whether we are alive, and offer what is dragged over the window.
+bool is_wish_to_close(const XClientMessageEvent& message)
+{
+    return message.message_type == atom(message.display, "WM_PROTOCOLS")
+        && static_cast<Atom>(message.data.l[0]) == atom(message.display, "WM_DELETE_WINDOW");
+}
+
 }
 
 std::unique_ptr<FrameWindow> FrameWindow::Open(const std::string& title, const Bar& bar, WindowSize content)
@@ -163,7 +170,9 @@ void FrameWindow::HandleEvent(XEvent& event)
     case MappingNotify:
         XRefreshKeyboardMapping(&event.xmapping);
         return;
-    case ClientMessage: // there is one kind
+    case ClientMessage:
+        if (!is_wish_to_close(event.xclient))
+            return;
         is_closed_ = true;
         return bar_.client.OnHostGone();
     }

@@ -45,8 +45,8 @@ protected:
     std::unique_ptr<PluginWindow> window_;
 };
 
-// What window managers do when the user closes a window.
-void close_windows()
+// What desktops say to a window; WM_DELETE_WINDOW is the user's wish to close it.
+void tell_windows(const char* message, const char* first_word)
 {
     Display* display = XOpenDisplay(nullptr);
     Window root, parent, *windows;
@@ -61,9 +61,9 @@ void close_windows()
         XEvent event{};
         event.xclient.type = ClientMessage;
         event.xclient.window = window;
-        event.xclient.message_type = XInternAtom(display, "WM_PROTOCOLS", False);
+        event.xclient.message_type = XInternAtom(display, message, False);
         event.xclient.format = 32;
-        event.xclient.data.l[0] = static_cast<long>(XInternAtom(display, "WM_DELETE_WINDOW", False));
+        event.xclient.data.l[0] = static_cast<long>(XInternAtom(display, first_word, False));
         XSendEvent(display, window, False, NoEventMask, &event);
     }
     XFree(windows);
@@ -103,10 +103,13 @@ TEST_F(ThreadsPluginWindow, GrantsAndPassesOnSizes)
     EXPECT_TRUE(Wait([&] { return EditorSize() == "800x400"; }));
 }
 
-TEST_F(ThreadsPluginWindow, EndsWhenTheUserClosesIt)
+TEST_F(ThreadsPluginWindow, EndsOnlyWhenTheUserClosesIt)
 {
-    EXPECT_TRUE(window_->RunFrame());
-    close_windows();
+    tell_windows("WM_PROTOCOLS", "_NET_WM_PING");
+    tell_windows("XdndEnter", "WM_DELETE_WINDOW");
+    for (int frame = 0; frame < 5; frame++)
+        ASSERT_TRUE(window_->RunFrame());
+    tell_windows("WM_PROTOCOLS", "WM_DELETE_WINDOW");
     bool is_open = true;
     Wait([&] { return !(is_open = is_open && window_->RunFrame()); });
     EXPECT_FALSE(is_open);
