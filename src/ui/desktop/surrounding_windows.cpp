@@ -12,6 +12,13 @@ NativeHandle parent_window(Display* display, NativeHandle window)
     return parent == root ? None : parent;
 }
 
+NativeHandle outermost_window(Display* display, NativeHandle window)
+{
+    while (NativeHandle parent = parent_window(display, window))
+        window = parent;
+    return window;
+}
+
 void listen_around(Display* display, NativeHandle window, long event_mask)
 {
     for (; window != None; window = parent_window(display, window)) {

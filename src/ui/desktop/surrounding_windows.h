@@ -9,6 +9,9 @@ struct _XDisplay;
 // 0 for a window that is gone, or lies directly on the screen.
 NativeHandle parent_window(_XDisplay* display, NativeHandle window);
 
+// The one around it, or itself, that lies directly on the screen: a window manager's frame.
+NativeHandle outermost_window(_XDisplay* display, NativeHandle window);
+
 // Asks for these events of the window and of all around it, beside those that we get already.
 void listen_around(_XDisplay* display, NativeHandle window, long event_mask);
 

@@ -28,14 +28,16 @@ public:
     };
     Place Find(NativeHandle target, int x, int y) const;
 
+    struct Member {
+        NativeHandle window;
+        NativeHandle top_level; // the host's around it
+    };
+    const std::vector<Member>& Members() const { return members_; }
+
     // Who takes what is dropped on the host's own part of that window; 0 = nobody.
     NativeHandle FindHost(NativeHandle target) const;
 
 private:
-    struct Member {
-        NativeHandle window;
-        NativeHandle top_level;
-    };
     struct TopLevel {
         NativeHandle window;
         NativeHandle proxy_before;
