@@ -71,6 +71,7 @@ find_program(XVFB Xvfb)
 find_program(XDOTOOL xdotool)
 find_program(XCLIP xclip)
 find_program(SETXKBMAP setxkbmap)
+find_program(XRANDR xrandr)
 
 quorvane_name_missing(NOTICE
     "Missing, so that our own host is silent or tests fail (by their names in Debian):"
@@ -81,6 +82,7 @@ quorvane_name_missing(NOTICE
     xdotool XDOTOOL
     xclip XCLIP
     x11-xkb-utils SETXKBMAP
+    x11-xserver-utils XRANDR
     planetblupi-music-midi test_songs)
 quorvane_name_missing(FATAL_ERROR "The build needs what is missing here (by its names in Debian):"
     pkg-config PKG_CONFIG_FOUND
@@ -90,6 +92,7 @@ quorvane_name_missing(FATAL_ERROR "The build needs what is missing here (by its 
     libxcursor-dev X11_Xcursor_FOUND
     libxfixes-dev X11_Xfixes_FOUND
     libxi-dev X11_Xi_FOUND
+    libxrandr-dev X11_Xrandr_FOUND
     libfreetype-dev FREETYPE_FOUND
     fonts-roboto-unhinted roboto
     fonts-symbola symbola

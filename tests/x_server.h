@@ -27,6 +27,10 @@ public:
             std::abort();
     }
 
+    // Adds a monitor, or takes one away: see `man xrandr`.
+    static void SetMonitor(const std::string& monitor) { Arrange("--setmonitor " + monitor); }
+    static void RemoveMonitor(const std::string& name) { Arrange("--delmonitor " + name); }
+
     // The clipboard, as another program sees it.
     static void Copy(const std::string& text)
     {
@@ -46,6 +50,12 @@ public:
     }
 
 private:
+    static void Arrange(const std::string& monitors)
+    {
+        if (std::system(("xrandr " + monitors + " >/dev/null").c_str()) != 0)
+            std::abort();
+    }
+
     XServer()
     {
         int ends[2];

@@ -44,7 +44,7 @@ std::shared_ptr<NativeWindow> NativeWindow::Open(
     size = possible_size(size);
     SDL_Window* sdl_window = host ? SDL_CreateWindow("Quorvane", 0, 0, size.width, size.height,
                                  SDL_WINDOW_HIDDEN | SDL_WINDOW_BORDERLESS)
-                                  : TopLevelWindow::Create(size, style);
+                                  : TopLevelWindow::Create(session.XDisplay(), size, style);
     if (!sdl_window)
         return nullptr;
 
@@ -168,6 +168,7 @@ void NativeWindow::FitPixels()
         return;
     if (pixels_.Resize(size_.width, size_.height)) {
         painted_size_ = size_;
+        pressed_at_.reset(); // it may lie outside now
         client_.OnResize(size_.width, size_.height);
     } else if (size_ != std::exchange(refused_size_, size_)) {
         platform::show_message_box("Fatal error",
@@ -184,11 +185,10 @@ ScreenPlace NativeWindow::FindPlace() const
     if (!window_
         || !XTranslateCoordinates(display, handle_, DefaultRootWindow(display), 0, 0, &x, &y, &child))
         return place_;
-    PRect frame = PRect(0, 0, static_cast<float>(size_.width), static_cast<float>(size_.height))
-                      .MovedBy(static_cast<float>(x), static_cast<float>(y));
-    if (frame == place_.frame)
-        return place_;
-    return {frame, monitor_at({(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2})};
+    const PRect frame = PRect(0, 0, static_cast<float>(size_.width), static_cast<float>(size_.height))
+                            .MovedBy(static_cast<float>(x), static_cast<float>(y));
+    const PPoint looked_at = pressed_at_.value_or(PPoint{frame.Width() / 2, frame.Height() / 2});
+    return {frame, monitor_at(display, {frame.left + looked_at.x, frame.top + looked_at.y})};
 }
 
 void NativeWindow::LookForNewPlace()

@@ -107,6 +107,7 @@ private:
     std::atomic<WindowSize> asked_size_ = WindowSize();
     ScreenPlace place_; // that the client has been told
     bool may_have_moved_ = true;
+    std::optional<PPoint> pressed_at_; // by the user, for the last time
 
     WindowPixels pixels_;
     std::string render_driver_;

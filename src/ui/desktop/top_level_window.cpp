@@ -27,9 +27,9 @@ uint32_t flags_of(WindowKind kind)
 }
 
 // A stored place may lie on a monitor that isn't there any more.
-SDL_Point place_in_sight(PPoint place, WindowSize size)
+SDL_Point place_in_sight(Display* display, PPoint place, WindowSize size)
 {
-    PRect monitor = monitor_at(place);
+    PRect monitor = monitor_at(display, place);
     float left = std::max(monitor.left, std::min(place.x, monitor.right - static_cast<float>(size.width)));
     float top = std::max(monitor.top, std::min(place.y, monitor.bottom - static_cast<float>(size.height)));
     return {static_cast<int>(left), static_cast<int>(top)};
@@ -43,13 +43,13 @@ int whole_limit(float limit, int none)
 
 }
 
-SDL_Window* TopLevelWindow::Create(WindowSize size, const WindowStyle& style)
+SDL_Window* TopLevelWindow::Create(Display* display, WindowSize size, const WindowStyle& style)
 {
     constexpr int centred = SDL_WINDOWPOS_CENTERED;
     uint32_t flags = SDL_WINDOW_HIDDEN | flags_of(style.kind)
         | (style.is_resizable ? SDL_WINDOW_RESIZABLE : 0)
         | (style.stays_on_top ? SDL_WINDOW_ALWAYS_ON_TOP : 0);
-    SDL_Point place = style.place ? place_in_sight(*style.place, size) : SDL_Point{centred, centred};
+    SDL_Point place = style.place ? place_in_sight(display, *style.place, size) : SDL_Point{centred, centred};
     return SDL_CreateWindow(style.title.c_str(), place.x, place.y, size.width, size.height, flags);
 }
 

@@ -14,7 +14,7 @@ constexpr int largest_window_size = 16384;
 class TopLevelWindow {
 public:
     // A hidden window of SDL in this style, as far as it must be known from the start. Null on failure.
-    static SDL_Window* Create(WindowSize size, const WindowStyle& style);
+    static SDL_Window* Create(_XDisplay* display, WindowSize size, const WindowStyle& style);
 
     TopLevelWindow(_XDisplay* display, SDL_Window* window, NativeHandle handle, const WindowStyle& style);
 

@@ -1,7 +1,6 @@
 #include "platform/clock.h"
 #include "ui/desktop/input/modifier_query.h"
 #include "ui/desktop/native_window.h"
-#include "ui/desktop/screen/monitors.h"
 #include "ui/desktop/sdl_session.h"
 
 #include <X11/Xlib.h>
@@ -80,7 +79,8 @@ void NativeWindow::HandleButton(const XEvent& event, int64_t now_us)
         return pointer_.Release(button_bit(button.button), at);
 
     // The press may open a menu, which belongs on the monitor that the user looks at.
-    TellPlace({FindPlace().frame, monitor_at(point(button.x_root, button.y_root))});
+    pressed_at_ = at;
+    LookForNewPlace();
     pointer_.Press(
         button_bit(button.button), at, modifier_keys_at(button.state), static_cast<uint32_t>(button.time));
 }

@@ -2,5 +2,8 @@
 
 #include "framework/geometry.h"
 
-// The monitor that shows this point of the screen, or the one nearest to it. On the user-interface thread.
-PRect monitor_at(PPoint on_screen);
+struct _XDisplay;
+
+// The monitor that shows this point of the screen now, or the one nearest to it. On the user-interface
+// thread.
+PRect monitor_at(_XDisplay* display, PPoint on_screen);
