@@ -98,6 +98,15 @@ public:
         return XGetSelectionOwner(display_, XInternAtom(display_, "XdndSelection", False)) != 0;
     }
 
+    // A property that lists numbers or windows, as window managers and toolkits write them.
+    void Write(Window window, const char* property, const std::vector<unsigned long>& numbers) const
+    {
+        XChangeProperty(display_, window, XInternAtom(display_, property, False), XA_CARDINAL, 32,
+            PropModeReplace, reinterpret_cast<const unsigned char*>(numbers.data()),
+            static_cast<int>(numbers.size()));
+        XSync(display_, False);
+    }
+
     // What a window manager sends when the user closes a window of its own.
     void AskToClose(Window window) const
     {

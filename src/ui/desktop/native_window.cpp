@@ -66,7 +66,7 @@ std::shared_ptr<NativeWindow> NativeWindow::Open(
 
 NativeWindow::NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client)
     : session_(session), window_(window), handle_(x11_window(window)), host_(host), client_(client),
-      opened_us_(platform::steady_us()), popups_(session.XDisplay(), handle_),
+      frame_(session.XDisplay()), opened_us_(platform::steady_us()), popups_(session.XDisplay(), handle_),
       pointer_([this](const PointerEvent& event) {
           if (window_)
               client_.OnPointer(event);
@@ -89,7 +89,7 @@ bool NativeWindow::MoveIntoHost()
     if (!XGetWindowAttributes(display, host_, &host))
         return false;
     host_size_ = {host.width, host.height};
-    XReparentWindow(display, handle_, host_, 0, 0);
+    XReparentWindow(display, handle_, frame_.MoveInto(host_), 0, 0);
     XMapWindow(display, handle_);
     return !session_.HadError();
 }
@@ -112,6 +112,7 @@ void NativeWindow::Close()
     XPutBackEvent(display, &vanished);
     SDL_DestroyWindow(std::exchange(window_, nullptr));
     XUnlockDisplay(display);
+    frame_.Close();
     drag_out_.reset();
 }
 

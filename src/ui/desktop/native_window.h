@@ -10,6 +10,7 @@
 #include "ui/desktop/platform_window.h"
 #include "ui/desktop/screen/popup_windows.h"
 #include "ui/desktop/screen/window_pixels.h"
+#include "ui/desktop/steady_frame.h"
 #include "ui/desktop/top_level_window.h"
 
 #include <atomic>
@@ -103,6 +104,7 @@ private:
     WindowSize size_; // as X tells it
     WindowSize host_size_;
     WindowSize host_margin_; // that the host keeps beside us
+    SteadyFrame frame_;
     const int64_t opened_us_;
     std::atomic<WindowSize> asked_size_ = WindowSize();
     ScreenPlace place_; // that the client has been told

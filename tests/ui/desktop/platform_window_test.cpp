@@ -127,20 +127,15 @@ TEST_F(ThreadsPlatformWindow, HasTheDialogOfAnotherProgramBelongToTheHost)
 {
     Display* display = host->Connection();
     const Window root = DefaultRootWindow(display);
-    auto write = [display](Window owner, const char* property, unsigned long number) {
-        XChangeProperty(display, owner, XInternAtom(display, property, False), XA_CARDINAL, 32,
-            PropModeReplace, reinterpret_cast<const unsigned char*>(&number), 1);
-        XFlush(display);
-    };
     constexpr int process = 4711;
     window->AwaitDialog(process);
     client.WaitForFrames(2);
 
     // As a window manager would
     const Window dialog = XCreateSimpleWindow(display, root, 0, 0, 9, 9, 0, 0, 0);
-    write(dialog, "_NET_WM_PID", process);
-    write(host->Outer(), "WM_STATE", 1);
-    write(root, "_NET_CLIENT_LIST", dialog);
+    host->Write(dialog, "_NET_WM_PID", {process});
+    host->Write(host->Outer(), "WM_STATE", {1});
+    host->Write(root, "_NET_CLIENT_LIST", {dialog});
     Window owner = 0;
     EXPECT_TRUE(eventually([&] { return XGetTransientForHint(display, dialog, &owner) != 0; }));
     EXPECT_EQ(owner, host->Outer());
@@ -368,6 +363,36 @@ TEST_F(ThreadsPlatformWindow, TakesTheHostsSize)
     EXPECT_EQ(window->Size(), (WindowSize{300, 100}));
     window->Resize(0, -5);
     EXPECT_TRUE(client.Saw("size 1 1"));
+}
+
+TEST_F(ThreadsPlatformWindow, FollowsAHostThatTakesNewSizesForWishesWithoutOneOfItsOwn)
+{
+    window.reset();
+    Display* display = host->Connection();
+    XSelectInput(display, host->Inner(), SubstructureNotifyMask);
+    XSync(display, false);
+    window = PlatformWindow::Open(host->Inner(), 400, 300, client);
+    ASSERT_TRUE(client.WaitForFrames(2));
+
+    host->Resize(500, 400);
+    EXPECT_TRUE(client.Saw("size 500 400"));
+    client.WaitForFrames(2);
+    EXPECT_EQ(host->Pixel(499, 399), 0x203040u);
+    host->Resize(300, 200);
+    EXPECT_TRUE(client.Saw("size 300 200"));
+    XServer::Do(At(299, 199) + " click 1 key space");
+    EXPECT_TRUE(client.Saw("press 299 199 button 1 clicks 1 modifiers 0"));
+    EXPECT_TRUE(eventually([&] { return host->Keys().size() == 2; }));
+
+    window.reset();
+    XSync(display, false);
+    int windows = 0;
+    for (XEvent event; XCheckWindowEvent(display, host->Inner(), SubstructureNotifyMask, &event);) {
+        EXPECT_NE(event.type, ConfigureNotify) << event.xconfigure.width;
+        windows += event.type == CreateNotify || event.type == ReparentNotify;
+        windows -= event.type == DestroyNotify;
+    }
+    EXPECT_EQ(windows, 0) << "that it has left in the host's";
 }
 
 TEST_F(ThreadsPlatformWindow, KeepsToItsLimitsWithoutAHost)
