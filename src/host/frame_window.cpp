@@ -1,6 +1,7 @@
 #include "host/frame_window.h"
 
 #include "platform/clock.h"
+#include "platform/system.h"
 #include "ui/desktop/input/modifier_query.h"
 #include "ui/desktop/x11_errors.h"
 #include "ui/paint/theme/color_manager.h"
@@ -39,6 +40,9 @@ void describe_window(Display* display, Window window, const std::string& title, 
     XChangeProperty(display, window, atom(display, "_NET_WM_NAME"), atom(display, "UTF8_STRING"), 8,
         PropModeReplace, reinterpret_cast<const unsigned char*>(title.data()),
         static_cast<int>(title.size()));
+    const long process = platform::process_id(); // by which dialogs find the window that they belong to
+    XChangeProperty(display, window, atom(display, "_NET_WM_PID"), XA_CARDINAL, 32, PropModeReplace,
+        reinterpret_cast<const unsigned char*>(&process), 1);
     Atom close = atom(display, "WM_DELETE_WINDOW");
     XSetWMProtocols(display, window, &close, 1);
 }

@@ -1,13 +1,14 @@
 #include "ui/desktop/message_window.h"
 
 #include "framework/threads/async_runner.h"
-#include "framework/threads/event.h"
+#include "framework/threads/thread.h"
 #include "ui/desktop/platform_window.h"
 #include "ui/desktop/ui_thread.h"
 #include "ui/paint/text/styled_text.h"
 #include "ui/paint/theme/color_manager.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <mutex>
 #include <vector>
@@ -34,7 +35,7 @@ public:
     void OnPointer(const PointerEvent& event) override;
     bool OnKey(const KeyEvent& event) override;
     void OnResize(int, int) override { is_painted_ = false; }
-    void OnHostGone() override { closed_.Signal(); }
+    void OnHostGone() override { is_closed_ = true; }
 
 private:
     int TextTop() const { return margin + title_height_ + margin / 2; }
@@ -49,7 +50,7 @@ private:
     int height_;
     bool is_over_button_ = false;
     bool is_painted_ = false;
-    PEvent closed_;
+    std::atomic<bool> is_closed_ = false;
 
     static inline std::mutex all_mutex;
     static inline std::vector<MessageWindow*> all;
@@ -85,18 +86,20 @@ void MessageWindow::CloseAll()
 {
     std::lock_guard guard(all_mutex);
     for (MessageWindow* window : all)
-        window->closed_.Signal();
+        window->is_closed_ = true;
 }
 
 bool MessageWindow::Show()
 {
-    std::unique_ptr<PlatformWindow> window = PlatformWindow::Open(0, width_, height_, *this);
+    constexpr int64_t pause_us = 50'000;
+    const WindowStyle style{.kind = WindowKind::dialog, .is_resizable = false};
+    const std::unique_ptr<PlatformWindow> window = PlatformWindow::Open(0, width_, height_, *this, style);
     if (!window)
         return false;
-    float width = static_cast<float>(width_);
-    float height = static_cast<float>(height_);
-    window->SetSizeLimits(width, width, height, height);
-    closed_.Wait();
+    while (!is_closed_) {
+        window->StayAboveHost(); // who may wait for us, and seem dead
+        sleep_us(pause_us);
+    }
     return true;
 }
 
@@ -133,14 +136,14 @@ void MessageWindow::OnPointer(const PointerEvent& event)
     is_painted_ &= is_over == is_over_button_;
     is_over_button_ = is_over;
     if (is_over && event.action == PointerAction::release)
-        closed_.Signal();
+        is_closed_ = true;
 }
 
 bool MessageWindow::OnKey(const KeyEvent& event)
 {
     constexpr int closing_keys[] = {13, 27, 32}; // Return, Escape, Space
     if (std::ranges::find(closing_keys, event.key) != std::end(closing_keys))
-        closed_.Signal();
+        is_closed_ = true;
     return true;
 }
 

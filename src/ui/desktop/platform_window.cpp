@@ -215,6 +215,11 @@ void PlatformWindow::Raise()
     PostToTopLevel(&TopLevelWindow::Raise);
 }
 
+void PlatformWindow::StayAboveHost()
+{
+    PostToTopLevel(&TopLevelWindow::StayAboveHost);
+}
+
 void PlatformWindow::Restore()
 {
     PostToTopLevel(&TopLevelWindow::Restore);

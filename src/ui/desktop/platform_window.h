@@ -146,6 +146,7 @@ public:
     void Show();
     void Hide();
     void Raise();
+    void StayAboveHost(); // above its topmost window now; another may rise later
     void Restore(); // from being minimized or maximized
     void SetAlwaysOnTop(bool is_on_top);
     void SetOpacity(float opacity); // 0 to 1

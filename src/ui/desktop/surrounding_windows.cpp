@@ -1,6 +1,8 @@
 #include "ui/desktop/surrounding_windows.h"
 
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <algorithm>
 
 NativeHandle parent_window(Display* display, NativeHandle window)
 {
@@ -51,4 +53,21 @@ NativeHandle managed_window_around(Display* display, NativeHandle window)
     while (window != None && read_numbers(display, window, "WM_STATE").empty())
         window = parent_window(display, window);
     return window;
+}
+
+NativeHandle topmost_companion(Display* display, NativeHandle window)
+{
+    constexpr const char* process = "_NET_WM_PID";
+    const std::vector<unsigned long> own_process = read_numbers(display, window, process);
+    auto is_companion = [&](Window other) {
+        XWindowAttributes attributes;
+        Window owner = None;
+        return other != window && read_numbers(display, other, process) == own_process
+            && XGetWindowAttributes(display, other, &attributes) && attributes.map_state == IsViewable
+            && !(XGetTransientForHint(display, other, &owner) && owner == window);
+    };
+    const std::vector<unsigned long> windows =
+        read_numbers(display, DefaultRootWindow(display), "_NET_CLIENT_LIST_STACKING");
+    const auto found = std::find_if(windows.rbegin(), windows.rend(), is_companion);
+    return found != windows.rend() && !own_process.empty() ? *found : None;
 }

@@ -1,11 +1,14 @@
 #include "ui/desktop/top_level_window.h"
 
 #include "ui/desktop/screen/monitors.h"
+#include "ui/desktop/surrounding_windows.h"
 
 #include <SDL.h>
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -21,6 +24,7 @@ uint32_t flags_of(WindowKind kind)
     case WindowKind::tooltip:
         return SDL_WINDOW_TOOLTIP | SDL_WINDOW_ALWAYS_ON_TOP;
     case WindowKind::normal:
+    case WindowKind::dialog:
         break;
     }
     return 0;
@@ -61,6 +65,8 @@ TopLevelWindow::TopLevelWindow(
     TellSizeHints();
     if (!style.takes_focus)
         RefuseFocus();
+    if (style.kind == WindowKind::dialog)
+        AppearAsDialog();
     if (!style.is_hidden)
         Show();
 }
@@ -87,6 +93,24 @@ void TopLevelWindow::RefuseFocus()
     XSetWMHints(display_, handle_, &hints);
     Atom closing = XInternAtom(display_, "WM_DELETE_WINDOW", False);
     XSetWMProtocols(display_, handle_, &closing, 1); // without WM_TAKE_FOCUS
+}
+
+void TopLevelWindow::AppearAsDialog()
+{
+    Atom type = XInternAtom(display_, "_NET_WM_WINDOW_TYPE_DIALOG", False);
+    XChangeProperty(display_, handle_, XInternAtom(display_, "_NET_WM_WINDOW_TYPE", False), XA_ATOM, 32,
+        PropModeReplace, reinterpret_cast<unsigned char*>(&type), 1);
+    StayAboveHost();
+    XWindowAttributes host;
+    Window child;
+    int x, y;
+    if (host_ && XGetWindowAttributes(display_, host_, &host)
+        && XTranslateCoordinates(display_, host_, DefaultRootWindow(display_), (host.width - size_.width) / 2,
+            (host.height - size_.height) / 2, &x, &y, &child)) {
+        const SDL_Point place =
+            place_in_sight(display_, {static_cast<float>(x), static_cast<float>(y)}, size_);
+        XMoveWindow(display_, handle_, place.x, place.y);
+    }
 }
 
 // A maximum below the minimum wins.
@@ -140,6 +164,17 @@ void TopLevelWindow::Hide()
 void TopLevelWindow::Raise()
 {
     SDL_RaiseWindow(window_);
+}
+
+// Window managers keep a window above the one that it belongs to.
+void TopLevelWindow::StayAboveHost()
+{
+    const Window host = topmost_companion(display_, handle_);
+    if (host == None || host == std::exchange(host_, host))
+        return;
+    XSetTransientForHint(display_, handle_, host);
+    XRaiseWindow(display_, handle_);
+    XFlush(display_);
 }
 
 void TopLevelWindow::Restore()

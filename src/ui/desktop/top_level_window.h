@@ -28,6 +28,7 @@ public:
     void Show();
     void Hide();
     void Raise();
+    void StayAboveHost();
     void Restore();
     void SetAlwaysOnTop(bool is_on_top);
     void SetOpacity(float opacity);
@@ -36,10 +37,12 @@ private:
     WindowSize Limited(WindowSize size) const;
     void TellSizeHints();
     void RefuseFocus();
+    void AppearAsDialog();
 
     _XDisplay* display_;
     SDL_Window* window_;
     NativeHandle handle_;
+    NativeHandle host_ = 0; // the window to which a dialog belongs
     bool is_resizable_;
     WindowSize size_;
     WindowSize smallest_ = {1, 1};

@@ -10,6 +10,7 @@ enum class WindowKind {
     popup, // without a border, and the window manager leaves it alone
     borderless,
     tool, // not in the task bar
+    dialog, // appears in the middle of the host's topmost window
     tooltip, // like a pop-up, always on top, and nothing can be dropped on it
 };
 

@@ -1,6 +1,8 @@
 #include "ui/desktop/message_window.h"
 
 #include "platform/message_box.h"
+#include "platform/system.h"
+#include "tests/eventually.h"
 #include "tests/host_window.h"
 #include "tests/x_server.h"
 #include "ui/desktop/ui_thread.h"
@@ -17,6 +19,59 @@ TEST(ThreadsMessageWindow, ClosesWithThePlugIns)
     });
     show_message_window("Error", "Nobody reads this.");
     owner.join();
+}
+
+static Window find_message(Display* display)
+{
+    Window root, parent, *children = nullptr, found = 0;
+    unsigned count = 0;
+    XGrabServer(display); // no window goes while we look at all
+    XQueryTree(display, DefaultRootWindow(display), &root, &parent, &children, &count);
+    for (Window window : std::span(children, count)) {
+        char* name = nullptr;
+        if (XFetchName(display, window, &name) && std::string(name) == "Quorvane")
+            found = window;
+        XFree(name);
+    }
+    XFree(children);
+    XUngrabServer(display);
+    XFlush(display);
+    return found;
+}
+
+TEST(ThreadsMessageWindow, BelongsToTheHostsTopmostWindow)
+{
+    XServer::Start();
+    const HostWindow host(400, 300), other(400, 300);
+    Display* display = host.Connection();
+    const Window root = DefaultRootWindow(display);
+    constexpr const char* stacking = "_NET_CLIENT_LIST_STACKING"; // of a window manager, the topmost last
+    const auto process = static_cast<unsigned long>(platform::process_id());
+    host.Write(host.Outer(), "_NET_WM_PID", {process});
+    host.Write(other.Outer(), "_NET_WM_PID", {process});
+    host.Write(root, stacking, {other.Outer(), host.Outer()});
+    auto owner = [&] {
+        const Window message = find_message(display);
+        Window found = 0;
+        if (message)
+            XGetTransientForHint(display, message, &found);
+        return found;
+    };
+
+    std::thread waiting([] { show_message_window("Error", "The host waits until this is read."); });
+    EXPECT_TRUE(eventually([&] { return owner() == host.Outer(); }));
+    XSizeHints hints{};
+    long given = 0;
+    XGetWMNormalHints(display, find_message(display), &hints, &given);
+    EXPECT_EQ(hints.min_width, hints.max_width);
+
+    // The user clicks another window of the host.
+    host.Write(root, stacking, {host.Outer(), find_message(display), other.Outer()});
+    EXPECT_TRUE(eventually([&] { return owner() == other.Outer(); }));
+    close_message_windows();
+    waiting.join();
+    XDeleteProperty(display, root, XInternAtom(display, stacking, false));
+    XSync(display, false);
 }
 
 TEST(ThreadsMessageWindow, StaysUntilTheUserHasReadIt)
