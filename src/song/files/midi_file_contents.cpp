@@ -58,10 +58,15 @@ public:
 private:
     static constexpr int none = std::numeric_limits<int>::max();
 
-    struct StruckNote {
-        int index = none;
-        int ends_left = 0; // some files strike a note twice at once, and end it as often
-        bool has_unclear_end = false; // right at its start: it may be that of the note before
+    // A key sounds once at a time, but hands and programs often strike it again before they end the note
+    // before. Its ends come in the order of its strikes, unless the file lacks some.
+    struct Key {
+        std::vector<int> notes; // the last ones, each struck before all ends of those before it had come
+        int ends_due = 0;
+        int double_strikes = 0; // of the last note: some files strike a note twice at once
+        bool may_lack_ends = false; // the note before was struck twice, and has ended once
+
+        void ForgetNotesBefore();
     };
 
     int TrackOf(int channel);
@@ -69,7 +74,7 @@ private:
     int FindNamed(int channel, const PString& name) const;
     void Rename(size_t index, const PString& name);
     void NameNewTracks(const PString& name);
-    void End(StruckNote& struck);
+    void LeaveLast(Key& struck, midi_import_event& last);
     void AddTimeChange(const MidiFileImport::time_change& change);
 
     MidiFileImport& import_;
@@ -78,10 +83,6 @@ private:
 
     std::vector<midi_import_event> notes_;
     int shortest_note_ = 1;
-    struct Key {
-        StruckNote last;
-        StruckNote before; // its note-off may follow the start of the last one
-    };
     std::vector<std::array<Key, 128>> keys_; // for each record
 
     // For each channel, the first record of every name.
@@ -199,52 +200,70 @@ void ImportHooks::Mf_noteon(int channel, int key, int velocity)
     if (key > 127 || notes_.size() == most_notes)
         return;
     int track = TrackOf(channel);
-    auto& [last, before] = keys_[track][key];
+    Key& struck = keys_[track][key];
     auto level = static_cast<uint8_t>(std::min(velocity, 127));
-    const bool sounds = last.index != none && notes_[last.index].length == 0;
-    if (sounds && notes_[last.index].time == Mf_tracktime) {
-        notes_[last.index].velocity = std::max(notes_[last.index].velocity, level);
-        last.ends_left++;
+    midi_import_event* last = struck.notes.empty() ? nullptr : &notes_[struck.notes.back()];
+    if (last && last->length == 0 && last->time == Mf_tracktime) {
+        last->velocity = std::max(last->velocity, level);
+        struck.ends_due++;
+        struck.double_strikes++;
         return;
     }
-    // An earlier track of the same record may have left a note open that starts later: it stays as it is.
-    const bool is_before = last.index != none && notes_[last.index].time < Mf_tracktime;
-    if (sounds && is_before)
-        notes_[last.index].length = length_until(Mf_tracktime, notes_[last.index]);
-    before = is_before ? last : StruckNote();
-    last = {static_cast<int>(notes_.size()), 1};
+    if (last)
+        LeaveLast(struck, *last);
+    struck.notes.push_back(static_cast<int>(notes_.size()));
+    struck.ends_due++;
+    struck.double_strikes = 0;
     notes_.push_back({Mf_tracktime, 0, static_cast<uint8_t>(key), level, static_cast<uint16_t>(track)});
+}
+
+// The key is about to be struck anew.
+void ImportHooks::LeaveLast(Key& struck, midi_import_event& last)
+{
+    const bool sounds = last.length == 0;
+    // An earlier track of the same record may have left a note open that starts later: it stays as it is.
+    const bool is_before = last.time < Mf_tracktime;
+    if (sounds && is_before)
+        last.length = length_until(Mf_tracktime, last);
+
+    if (struck.may_lack_ends)
+        struck.ForgetNotesBefore();
+    const bool is_held = is_before && struck.ends_due > 0;
+    struck.may_lack_ends = is_held && !sounds && struck.double_strikes > 0;
+    if (!is_held) {
+        struck.notes.clear();
+        struck.ends_due = 0;
+    }
 }
 
 void ImportHooks::Mf_noteoff(int channel, int key, int)
 {
     if (key > 127)
         return;
-    int track = TrackOf(channel);
-    auto& [last, before] = keys_[track][key];
-    if (last.index == none)
+    Key& ended = keys_[TrackOf(channel)][key];
+    if (ended.notes.empty())
+        return;
+    midi_import_event& last = notes_[ended.notes.back()];
+    // What a double strike lacks comes no later than the next strike.
+    if (std::exchange(ended.may_lack_ends, false) && last.time != Mf_tracktime)
+        ended.ForgetNotesBefore();
+    if (ended.ends_due == 0)
         return;
 
-    // Many programs write a repeated note before the end of the one that it follows. When that was struck
-    // twice and has ended once, only a further note-off tells that this one wasn't the repeated note's own.
-    midi_import_event& note = notes_[last.index];
-    const bool may_end_before = before.ends_left > 0 && note.time == Mf_tracktime;
-    if (may_end_before && notes_[before.index].time + notes_[before.index].length == note.time) {
-        End(before);
-    } else if (last.ends_left > 0) {
-        last.has_unclear_end = may_end_before;
-        End(last);
-    } else if (std::exchange(last.has_unclear_end, false)) {
-        notes_[before.index].length = length_until(note.time, notes_[before.index]);
-        note.length = length_until(Mf_tracktime, note);
+    last.length = std::max({last.length, length_until(Mf_tracktime, last), shortest_note_});
+    if (--ended.ends_due > 0)
+        return;
+    // The file lacks none, so that each note before was held until the next one.
+    for (size_t i = 1; i < ended.notes.size(); i++) {
+        midi_import_event& held = notes_[ended.notes[i - 1]];
+        held.length = length_until(notes_[ended.notes[i]].time, held);
     }
 }
 
-void ImportHooks::End(StruckNote& struck)
+void ImportHooks::Key::ForgetNotesBefore()
 {
-    struck.ends_left--;
-    midi_import_event& note = notes_[struck.index];
-    note.length = std::max({note.length, length_until(Mf_tracktime, note), shortest_note_});
+    notes = {notes.back()};
+    ends_due = 1 + double_strikes;
 }
 
 void ImportHooks::Mf_programchange(int channel, int program)
