@@ -215,6 +215,8 @@ TEST(NoteListSlices, SwapsAroundNotesThatAreHeld)
             "E4:0+100 D4:250+268@256! C4:512+9 F4:768+9!"},
         {"legato", SliceNotes::split, "C4:0+262! D4:256+262 E4:512+262! F4:768+256",
             "C4:0+262! F4:256+256 E4:512+262! D4:768+256"},
+        {"legato that isn't sliced", SliceNotes::never, "C4:0+262! D4:250+268@256 E4:512+262! F4:768+256",
+            "C4:0+262! F4:256+256 E4:512+262! D4:768+256"},
         {"really held", SliceNotes::split, "C4:0+9! D4:256+320 E4:768+9!",
             "C4:0+9! D4:256+64 D4:512+256 E4:768+9!"},
     };
