@@ -22,6 +22,7 @@ public:
     bool DropFile(const PString& path) override { return phrase_->OnMidiFileDropped(path); }
     void OnHostTransport(bool running) override { phrase_->OnHostTransport(running); }
     bool SetHostTempo(float tempo) override { return changes_->SetHostTempo(tempo); }
+    float Tempo() const override { return phrase_->Tempo(); }
     std::optional<TickRange> LoopRange() const override { return phrase_->LoopRange(); }
 
 private:

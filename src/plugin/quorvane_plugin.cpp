@@ -105,12 +105,11 @@ int QuorvanePlugin::ProcessBlock(const HostTransport& host, std::span<float* con
 
 void QuorvanePlugin::FollowTempo(float tempo, PluginEngine& engine)
 {
-    constexpr float usual_tempo = 120;
     constexpr float smallest_change = 0.001f;
     if (tempo <= 0)
         tempo = tempo_ > 0 ? tempo_ : host_tempo.load();
-    if (tempo <= 0)
-        tempo = usual_tempo;
+    if (tempo <= 0) // this host tells none
+        return engine.manager.SetHostTempo(engine.context->Tempo());
     host_tempo = tempo;
     if (std::abs(tempo - tempo_) <= smallest_change)
         return;

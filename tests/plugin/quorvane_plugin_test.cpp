@@ -330,6 +330,36 @@ TEST_F(ThreadsPluginEditor, OnlyAnEditReplacesAStateThatCannotBeLoaded)
     EXPECT_NE(host->SaveState(), test_chunk("from the future"));
 }
 
+namespace {
+
+PluginRecord* make_plugin_without_host_tempo(InterfaceCall host)
+{
+    static InterfaceCall real_host;
+    real_host = host;
+    return make_real_plugin([](PluginRecord* plugin, int32_t code, int32_t index, intptr_t value,
+                                void* pointer, float number) -> intptr_t {
+        const intptr_t answer = real_host(plugin, code, index, value, pointer, number);
+        if (code == HostCall::get_time && answer)
+            reinterpret_cast<TimeInfo*>(answer)->flags &= ~TimeFlag::has_tempo;
+        return answer;
+    });
+}
+
+}
+
+TEST_F(ThreadsPluginEditor, LeavesTheTempoToTheUserWhereTheHostTellsNone)
+{
+    auto host = PluginHost::Start(make_plugin_without_host_tempo, 48000, 1000);
+    host->OpenEditor(window_->Inner());
+    newest_context->ResetPhrase();
+    newest_context->AddNote(0, 256, 60);
+    newest_context->AddNote(256, 256, 62);
+    host->RunBlock(1000);
+    newest_context->SetTempo(60);
+    EXPECT_EQ(newest_context->Tempo(), 60);
+    EXPECT_EQ(Play(*host, 50), "60@0 62@48000 ");
+}
+
 TEST_F(ThreadsPluginEditor, HearsWhatTheHostSays)
 {
     auto host = Start();

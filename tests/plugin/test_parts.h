@@ -49,6 +49,7 @@ public:
     }
     void OnHostTransport(bool running) override { is_host_running = running; }
     bool SetHostTempo(float tempo) override { return host_tempo_.exchange(tempo) != tempo; }
+    float Tempo() const override { return 120; }
     std::optional<TickRange> LoopRange() const override { return TickRange{256, 1024}; }
 
     static inline std::atomic<int> alive = 0;
