@@ -61,8 +61,7 @@ uint32_t fingerprint(std::string_view text)
     return hash;
 }
 
-// The wording has been read letter by letter, and a fingerprint holds it without a second copy. Who changes a
-// text on purpose reads what the failure prints, and enters the new number.
+// The wording has been read letter by letter, and a fingerprint holds it without a second copy.
 void expect_wording(const UIElement& tree, uint32_t expected)
 {
     Texts texts;
@@ -73,7 +72,9 @@ void expect_wording(const UIElement& tree, uint32_t expected)
         expect_sound_markup(text);
         wording += "<" + text + ">\n";
     }
-    EXPECT_EQ(fingerprint(wording), expected) << wording;
+    EXPECT_EQ(fingerprint(wording), expected)
+        << "If this is what the page should say, enter the new number:\n"
+        << wording;
 }
 
 class PageWording : public testing::Test, public TestPage {
