@@ -176,3 +176,24 @@ TEST_F(Played, AMelodyStaysOneWhenItsNotesAreMovedOrConnected)
         }
     }
 }
+
+TEST_F(Played, WhatMovesInAMelodyGivesWayToWhatStays)
+{
+    std::string melody;
+    for (int i = 0; i < 16; i++)
+        melody += PString::Format("%d@%d+%d%s ", 60 + i, 64 * i, i < 15 ? 70 : 64,
+            i % 3       ? "s"
+                : i % 2 ? "L"
+                        : "")
+                      .CStr();
+    context->SetOption(&O::position_spread, 64);
+    for (int i = 0; i < 100; i++) {
+        Drop(1024, melody);
+        context->RandomizePositions(Run::on_top);
+        ASSERT_TRUE(State()->is_monophonic) << Notes();
+        for (const PhraseNoteEvent& note : State()->notes->events) {
+            ASSERT_GE(note.length, 32) << Notes();
+            ASSERT_TRUE(note.IsSelected() || note.start == 64 * (note.note - 60)) << Notes();
+        }
+    }
+}
