@@ -10,6 +10,8 @@
 #include "song/tracks/track.h"
 #include "transforms/markov/markov_state.h"
 
+#include <algorithm>
+
 namespace {
 
 using Notice = ContextViews::Notice;
@@ -31,9 +33,13 @@ void crop_to_notes(PhraseNoteList& notes)
     PhraseNoteList meant = notes.AsMeant();
     const int shift = meant.CropToEvents();
     notes.length = meant.length;
-    for (PhraseNoteEvent& note : notes.events)
+    notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
         note.start -= shift;
-    notes.ClipBeforeZero();
+        if (note.start >= 0)
+            return;
+        note.length = std::max(note.End(), meant.events[i].length); // also when it ended before the beat
+        note.PlaceAt(0);
+    });
     notes.CutAtPosition(notes.length);
 }
 

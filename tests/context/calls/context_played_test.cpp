@@ -128,6 +128,10 @@ TEST_F(Played, ADropBeginsWithItsBeatAndEndsBeforeTheNextOne)
     EXPECT_EQ(Notes(), "60@0+246 62@256+250 64@512+512");
     EXPECT_EQ(State()->notes->length, 1024);
 
+    // Short notes aren't lost, and no beat of silence comes before them.
+    context->LoadDroppedPhrase(make_notes(4096, "60@1012+10 64@1014+10 60@1268+10 64@1526+10"), {4, 4});
+    EXPECT_EQ(Notes(), "60@0+5 64@0+5 60@244+10 64@502+10");
+
     context->SetOption(&O::dropped_bars, 1);
     context->LoadDroppedPhrase(make_notes(4096, "60@0+512 62@512+530 64@1020+512"), {4, 4});
     EXPECT_EQ(Notes(), "60@0+512 62@512+512");

@@ -20,6 +20,7 @@ TEST(NoteListAsMeant, BeginsStrokesTogetherAndCutsTails)
         {"legato", "C4:0+300 D4:250+321 E4:512+188", "C4:0+256 D4:256+256 E4:512+188"},
         {"over the bar line", "C4:0+1040", "C4:0+1024"},
         {"a note that lies half before the beat", "C4:240+32 D4:272+90", "C4:256+16 D4:272+90@256"},
+        {"clicks before the beat", "C4:240+10 E4:242+10 C4:496+10", "C4:256+5 E4:256+5 C4:512+5"},
         {"held on", "C4:0+320 D4:256+256", "C4:0+320 D4:256+256"},
         {"longer than a tail", "C4:0+340 D4:250+250", "C4:0+340 D4:256+244"},
         {"grace notes", "C4:236+20 D4:256+256 E4:512+18 F4:530+238",
