@@ -29,7 +29,7 @@ const PhraseInstance* find_first_notes(const Song& song)
 }
 
 // The phrase's notes, without the whole bars before the first one. Who plays a little early means the next
-// bar.
+// bar, and a last note that is held a little too long needs no further beat.
 PhraseNoteList notes_from_first_bar(const PhraseInstance& phrase, TimeSignature signature)
 {
     constexpr int earliest = 24;
@@ -40,8 +40,10 @@ PhraseNoteList notes_from_first_bar(const PhraseInstance& phrase, TimeSignature 
 
     PhraseNoteList moved;
     moved.InsertEventsFrom(notes, phrase.position - first_bar);
-    const int last_start = moved.events[moved.events.Count() - 1].start; // of a drum hit without a length
-    moved.length = snap_to_grid_up(std::max(moved.LastNoteEnd(), last_start + 1), ticks_per_quarter);
+    const PhraseNoteList meant = moved.AsMeant();
+    const int end = std::ranges::max_element(meant.events, {}, &PhraseNoteEvent::SoundingEnd)->SoundingEnd();
+    moved.length = snap_to_grid_up(end, ticks_per_quarter);
+    moved.CutAtPosition(moved.length);
     return moved;
 }
 

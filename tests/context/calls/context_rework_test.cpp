@@ -1,6 +1,7 @@
 // New rhythms, voicings, chords and melodies.
 
 #include "tests/context/all_calls.h"
+#include "tests/context/notes_file.h"
 #include "tests/context/test_context.h"
 #include "tests/song/midi_bytes.h"
 
@@ -274,6 +275,11 @@ TEST_F(Rework, TheRhythmSourceIsADroppedFile)
     context->DropRhythmSource(PString(folder / "early.mid"));
     EXPECT_EQ(notes_text(*State()->rhythm_source), "60@0+128v64 60@256+128v64");
 
+    folder.Write("held.mid", as_midi_file(make_notes(1044, "60@0+530 62@512+260 64@768+276")));
+    context->DropRhythmSource(PString(folder / "held.mid"));
+    EXPECT_EQ(notes_text(*State()->rhythm_source), "60@0+512 60@512+256 60@768+256");
+    EXPECT_EQ(State()->rhythm_source->length, 1024);
+
     folder.Write("text.mid", "no music");
     context->DropRhythmSource(PString(folder / "text.mid"));
     EXPECT_EQ(views.Take(), "[error] Only MIDI files can be dropped here");
@@ -281,7 +287,7 @@ TEST_F(Rework, TheRhythmSourceIsADroppedFile)
     folder.Write("silent.mid", std::string(silent, sizeof silent - 1));
     context->DropRhythmSource(PString(folder / "silent.mid"));
     EXPECT_EQ(views.Take(), "[error] Empty tracks found in MIDI file");
-    EXPECT_EQ(State()->rhythm_source_name, "early.mid");
+    EXPECT_EQ(State()->rhythm_source_name, "held.mid");
 }
 
 // Voicing
