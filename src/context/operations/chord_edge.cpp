@@ -18,7 +18,7 @@ public:
         const PhraseNoteList meant = notes.AsMeant();
         TArray<int> covered;
         notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
-            const TickRange time = MeantTime(meant.events[i]);
+            const TickRange time = MeantTime(note, meant.events[i]);
             const int start = Moved(note.start, time.start);
             const int end = Moved(note.End(), time.end);
             const bool is_between = time.start >= first_ && time.start < last_ && time.end <= last_;
@@ -32,10 +32,12 @@ public:
     }
 
 private:
-    TickRange MeantTime(const PhraseNoteEvent& note) const
+    // What is held up to the edge ends there, also when another note begins just before.
+    TickRange MeantTime(const PhraseNoteEvent& played, const PhraseNoteEvent& meant) const
     {
-        const TickRange time = {MeantTick(note.start), MeantTick(note.End())};
-        return time.start < time.end ? time : TickRange{note.start, note.End()};
+        const bool ends_at_edge = MeantTick(played.End()) == from_;
+        const TickRange time = {MeantTick(meant.start), ends_at_edge ? from_ : MeantTick(meant.End())};
+        return time.start < time.end ? time : TickRange{meant.start, meant.End()};
     }
 
     // What lies as near to an edge as the notes of a chord may begin counts as there.
