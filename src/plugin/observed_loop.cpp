@@ -28,11 +28,11 @@ bool ObservedLoop::LeadsBack(const HostBlock& last, const HostBlock& next, int l
     constexpr double right_behind = 1.0 / 4;
     const bool is_right_behind = behind_start > half_tick && behind_start < right_behind;
     const bool is_on_grid = distance_to_grid(end) < half_tick;
-    const double longest_overrun = std::max(last.frames, longest_block) * last.beats_per_frame;
-    if (behind_end >= longest_overrun || (!is_right_behind && !is_on_grid))
+    constexpr int rounded_frames = 4;
+    const int longest_overrun = std::max(last.frames, longest_block) + rounded_frames;
+    if (behind_end >= longest_overrun * last.beats_per_frame || (!is_right_behind && !is_on_grid))
         return false;
 
-    constexpr int rounded_frames = 4;
     const bool is_whole_block = 2 * last.frames >= longest_block; // some hosts name twice the length
     start_ = start;
     end_ = end;

@@ -259,6 +259,9 @@ TEST_F(HostPositionTest, GoesRoundALoopThatTheHostDoesNotName)
         EXPECT_EQ(play(sample), Result(0, false));
     EXPECT_EQ(play(2 * beat - 400), Result(0, true)); // what lies behind the end waits
     EXPECT_EQ(play(2 * beat + 600), Result(0, false)); // the host has gone on
+
+    play(2 * beat); // the host rounds its beats, and took this for the last block inside
+    EXPECT_EQ(play(beat + 1000), Result(1000, false));
 }
 
 // After a change of tempo some hosts go round the samples of before, two blocks late, while the beats that
