@@ -107,6 +107,13 @@ public:
         XSync(display_, False);
     }
 
+    // As a window manager tells it
+    void Maximize() const
+    {
+        Write(outer_, "WM_STATE", {NormalState});
+        Write(outer_, "_NET_WM_STATE", {XInternAtom(display_, "_NET_WM_STATE_MAXIMIZED_VERT", False)});
+    }
+
     // What a window manager sends when the user closes a window of its own.
     void AskToClose(Window window) const
     {

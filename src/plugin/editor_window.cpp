@@ -127,6 +127,13 @@ std::optional<WindowPlace> EditorWindow::Place() const
     return place;
 }
 
+std::optional<WindowPlace> EditorWindow::PlaceToKeep() const
+{
+    bool has_hosts_size = false;
+    Call([&] { has_hosts_size = window_ && window_->HasHostsSize(); });
+    return has_hosts_size ? std::nullopt : Place();
+}
+
 std::optional<WindowSize> EditorWindow::TakeAskedSize()
 {
     std::lock_guard guard(window_mutex_);

@@ -45,6 +45,9 @@ public:
     std::optional<WindowSize> TakeAskedSize(); // what the editor would like
     void Resize(WindowSize size);
 
+    // For the next time: none when the size is the host's
+    std::optional<WindowPlace> PlaceToKeep() const;
+
     // For the editor, if there is one. From any thread: nobody waits for it.
     void Send(const PMessage& message);
     void ShowError(const char* text);

@@ -235,9 +235,16 @@ void QuorvanePluginUnit::TellOfHost(HostedEditor& editor) const
 
 void QuorvanePluginUnit::CloseEditor()
 {
-    if (std::optional<WindowPlace> place = editor_.Place())
+    if (std::optional<WindowPlace> place = editor_.PlaceToKeep())
         SetPlace(*place);
     editor_.Close();
+}
+
+void QuorvanePluginUnit::ResizeEditor(WindowSize size)
+{
+    const WindowPlace place = GetPlace();
+    SetPlace({size.width, size.height, place.left, place.top});
+    editor_.Resize(size);
 }
 
 WindowSize QuorvanePluginUnit::GetEditorSize() const
@@ -246,10 +253,12 @@ WindowSize QuorvanePluginUnit::GetEditorSize() const
     return within_editor_limits({place.width, place.height});
 }
 
+// Hosts compare states: one that changed whenever the window is moved would be saved for nothing.
 WindowPlace QuorvanePluginUnit::GetPlace() const
 {
+    const std::optional<WindowPlace> open = editor_.PlaceToKeep();
     std::lock_guard guard(mutex_);
-    return place_;
+    return open ? WindowPlace{open->width, open->height, place_.left, place_.top} : place_;
 }
 
 void QuorvanePluginUnit::SetPlace(const WindowPlace& place)

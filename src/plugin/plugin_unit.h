@@ -38,10 +38,11 @@ public:
 
     bool OpenEditor(NativeHandle parent);
     void CloseEditor(); // also on the application's thread
+    void ResizeEditor(WindowSize size); // as the user and the host have agreed
     WindowSize GetEditorSize() const; // of the open window, or for the next one
     EditorWindow& Editor() { return editor_; }
 
-    WindowPlace GetPlace() const;
+    WindowPlace GetPlace() const; // for the next window, also when the project is opened again
     void SetPlace(const WindowPlace& place);
 
 private:

@@ -199,7 +199,7 @@ void QuorvanePlugin::OnIdle()
 {
     std::optional<WindowSize> size = unit_->Editor().TakeAskedSize();
     if (size && EditorResizeFromUI(*size))
-        unit_->Editor().Resize(*size);
+        unit_->ResizeEditor(*size);
     if (unit_->TakeNewEdits())
         TellHostOfEdit();
 }

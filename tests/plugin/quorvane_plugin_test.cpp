@@ -279,8 +279,36 @@ TEST_F(ThreadsPluginEditor, RemembersTheSizeOfItsWindow)
     host->Idle();
     EXPECT_EQ(asked, "500x1200 800x400 900x700 ");
     EXPECT_TRUE(eventually([&] { return host->GetEditorBounds().right == 900; }));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 1", {900, 700, 7, 8}));
     host->CloseEditor();
-    EXPECT_EQ(host->SaveState(), test_chunk("note 1", {900, 700, HostWindow::left, HostWindow::top}));
+    const auto saved = test_chunk("note 1", {900, 700, HostWindow::left, HostWindow::top});
+    EXPECT_EQ(host->SaveState(), saved);
+
+    window_->Maximize();
+    host->OpenEditor(window_->Inner());
+    window_->Resize(1200, 800);
+    EXPECT_TRUE(eventually([&] { return host->GetEditorBounds().right == 1200; }));
+    EXPECT_EQ(host->SaveState(), saved);
+    host->CloseEditor();
+    EXPECT_EQ(host->SaveState(), saved);
+}
+
+TEST_F(ThreadsPluginEditor, LeavesItsSizeToAHostThatWouldNotMakeItSmallerAgain)
+{
+    auto host = Start();
+    host->LoadState(test_chunk("note 1"));
+    host->on_resize = [](int, int) { return true; };
+    XSelectInput(window_->Connection(), window_->Inner(), SubstructureNotifyMask);
+    XSync(window_->Connection(), false);
+    host->OpenEditor(window_->Inner());
+    window_->Resize(1200, 800);
+    EXPECT_TRUE(eventually([&] { return host->GetEditorBounds().right == 1200; }));
+    EXPECT_EQ(host->SaveState(), test_chunk("note 1"));
+
+    TestEditor::window.load()->AskForSize(900, 700);
+    TestEditor::window.load()->Size();
+    host->Idle();
+    EXPECT_EQ(host->SaveState(), test_chunk("note 1", {900, 700, 30, 30}));
 }
 
 TEST_F(ThreadsPluginEditor, OpensAWindowOfItsOwnWhereItWasWhenTheApplicationClosedIt)

@@ -212,9 +212,9 @@ TEST_F(ThreadsRealEditor, AsksForTheLastSizeUnlessAProjectHasOne)
 {
     std::vector<uint8_t> project;
     for (bool is_restored : {false, true}) {
-        StoreSettings([](PMessage& settings) {
+        StoreSettings([is_restored](PMessage& settings) {
             settings.RemoveData("win");
-            settings.AddRect("win", {0, 0, 777, 555});
+            settings.AddRect("win", {0, 0, is_restored ? 888.f : 777.f, 555});
         });
         plugin.emplace();
         int asked_width = 0;
@@ -224,11 +224,7 @@ TEST_F(ThreadsRealEditor, AsksForTheLastSizeUnlessAProjectHasOne)
         ASSERT_TRUE(plugin->Open(window->Inner()));
         plugin->Do([](QuorvaneEditor&) {}); // behind the host's news
         plugin->host->Idle();
-        if (is_restored) {
-            EXPECT_NE(asked_width, 777);
-        } else {
-            EXPECT_TRUE(eventually([&] { return plugin->host->Idle(), asked_width == 777; }));
-        }
+        EXPECT_TRUE(eventually([&] { return plugin->host->Idle(), asked_width == 777; })) << asked_width;
         project = plugin->host->SaveState();
         plugin.reset();
     }

@@ -5,6 +5,7 @@
 #include "ui/desktop/screen/monitors.h"
 #include "ui/desktop/screen/render_driver.h"
 #include "ui/desktop/sdl_session.h"
+#include "ui/desktop/surrounding_windows.h"
 
 #include <SDL.h>
 #include <SDL_syswm.h>
@@ -190,6 +191,11 @@ ScreenPlace NativeWindow::FindPlace() const
                             .MovedBy(static_cast<float>(x), static_cast<float>(y));
     const PPoint looked_at = pressed_at_.value_or(PPoint{frame.Width() / 2, frame.Height() / 2});
     return {frame, monitor_at(display, {frame.left + looked_at.x, frame.top + looked_at.y})};
+}
+
+bool NativeWindow::HasHostsSize() const
+{
+    return window_ && (frame_.IsThere() || is_maximized(session_.XDisplay(), handle_));
 }
 
 void NativeWindow::LookForNewPlace()

@@ -61,6 +61,7 @@ public:
     // Also after the window has closed.
     WindowSize Size() const { return size_; }
     ScreenPlace FindPlace() const;
+    bool HasHostsSize() const;
     void BeginDragOut(DragOut::Request request);
 
     // While it is open.

@@ -77,6 +77,13 @@ ScreenPlace PlatformWindow::Place() const
     return place;
 }
 
+bool PlatformWindow::HasHostsSize() const
+{
+    bool has_hosts_size = false;
+    thread_->Call([&] { has_hosts_size = window_->HasHostsSize(); });
+    return has_hosts_size;
+}
+
 void PlatformWindow::AskForSize(int width, int height)
 {
     Post([=](NativeWindow& window) { window.AskForSize({width, height}); });

@@ -82,6 +82,10 @@ public:
     WindowSize Size() const; // waits
     ScreenPlace Place() const; // waits
 
+    // Whether asking for the present size at the next opening would do harm: in a maximised window, and in
+    // hosts that would never let the user make it smaller. Waits.
+    bool HasHostsSize() const;
+
     // For the content. A window of its own gets the size; inside a host's window the owner takes the wish to
     // the host. He may look often: it costs nothing.
     void AskForSize(int width, int height);

@@ -16,6 +16,7 @@ public:
     // Makes one if the host needs it. Gives the window into which ours belongs.
     NativeHandle MoveInto(NativeHandle host);
     void Close();
+    bool IsThere() const { return window_ != 0; }
 
 private:
     _XDisplay* display_;

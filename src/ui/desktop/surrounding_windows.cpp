@@ -55,6 +55,14 @@ NativeHandle managed_window_around(Display* display, NativeHandle window)
     return window;
 }
 
+bool is_maximized(Display* display, NativeHandle window)
+{
+    const NativeHandle managed = managed_window_around(display, window);
+    return managed != None
+        && std::ranges::count(read_numbers(display, managed, "_NET_WM_STATE"),
+            XInternAtom(display, "_NET_WM_STATE_MAXIMIZED_VERT", False));
+}
+
 NativeHandle topmost_companion(Display* display, NativeHandle window)
 {
     constexpr const char* process = "_NET_WM_PID";

@@ -21,6 +21,9 @@ std::vector<unsigned long> read_numbers(_XDisplay* display, NativeHandle window,
 // The window around this one that the window manager knows. 0 when it knows none.
 NativeHandle managed_window_around(_XDisplay* display, NativeHandle window);
 
+// Whether it fills the screen because the user has maximised it, or the window around it.
+bool is_maximized(_XDisplay* display, NativeHandle window);
+
 // The topmost window on the screen that the same program has made, but this one and those that belong to it.
 // 0 when there is none.
 NativeHandle topmost_companion(_XDisplay* display, NativeHandle window);
