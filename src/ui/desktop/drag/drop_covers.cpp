@@ -84,6 +84,17 @@ void DropCovers::Lay(DropCover::Source source)
         covers_.push_back(std::make_unique<DropCover>(connection_, source, member.window, member.top_level));
     is_over_ = false;
     Follow();
+    if (source == DropCover::Source::program)
+        NudgePointer();
+}
+
+// Programs look for the window below the pointer only when that moves. One that is released before would drop
+// on the host's window, and wait for its answer for ever.
+void DropCovers::NudgePointer() const
+{
+    for (int pixels : {1, -1})
+        XWarpPointer(connection_.display, None, None, 0, 0, 0, 0, pixels, 0);
+    XFlush(connection_.display);
 }
 
 void DropCovers::Follow()

@@ -43,6 +43,7 @@ public:
 private:
     bool IsCompositor(NativeHandle owner) const;
     bool CanStackWindows() const;
+    void NudgePointer() const;
 
     XdndConnection& connection_;
     const DropProxies& proxies_;

@@ -1,3 +1,4 @@
+#include "tests/eventually.h"
 #include "tests/ui/desktop/drag/drop_window_test.h"
 #include "ui/desktop/x11_errors.h"
 
@@ -24,13 +25,17 @@ protected:
     void DragAsGtk4()
     {
         TakeSelection();
-        XGrabPointer(source.display, source.root, False, 0, GrabModeAsync, GrabModeAsync, 0, 0, CurrentTime);
+        XGrabPointer(source.display, source.root, False, PointerMotionMask, GrabModeAsync, GrabModeAsync, 0,
+            0, CurrentTime);
         XServer::Do("mousemove 140 95");
         source.Enter(host.outer);
         source.MoveTo(140, 95);
         EXPECT_EQ(Answer(source), "status 1");
+        XSync(source.display, True);
         source.Leave();
         HandleEvents({});
+        XEvent moved; // by which it finds the cover
+        EXPECT_TRUE(eventually([&] { return XCheckTypedEvent(source.display, MotionNotify, &moved) != 0; }));
         Heard();
     }
 
