@@ -10,11 +10,11 @@ namespace {
 
 using Candidate = note_section::Candidate;
 
-// Plays the note whenever the model sounds. The copies are not locked: the next voicing may replace them.
-void double_candidate(PhraseNoteList& notes, const Candidate& model, int note)
+// Plays the note whenever the models do. The copies are not locked: the next voicing may replace them.
+void double_events(PhraseNoteList& notes, const TArray<int>& models, int note)
 {
     int first = notes.events.Count();
-    notes.AppendCopiesWithPitch(model.events, notes, note);
+    notes.AppendCopiesWithPitch(models, notes, note);
     for (int i = first; i < notes.events.Count(); i++)
         notes.events[i].flags &= ~note_locked;
 }
@@ -52,14 +52,44 @@ VoicingTask make_task(const note_section& section, const ContextOptions& options
     return task;
 }
 
-// The old notes are only marked, so that the indices of all sections hold.
-void apply_voicing(
-    PhraseNoteList& notes, const note_section& section, const std::vector<VoicingTask::Tone>& tones)
+// Adds those notes of a higher octave that sound while none of the others does. Both are in order.
+void add_where_silent(TArray<int>& models, const TArray<int>& higher, const PhraseNoteList& meant)
 {
-    for (const VoicingTask::Tone& tone : tones) {
-        if (const Candidate* model = section.FindCandidateByDegree(tone.degree))
-            double_candidate(notes, *model, tone.note);
+    const int count = models.Count();
+    int next = 0;
+    int busy_until = 0;
+    for (int index : higher) {
+        const PhraseNoteEvent& note = meant.events[index];
+        for (; next < count && meant.events[models[next]].start < note.SoundingEnd(); next++)
+            busy_until = std::max(busy_until, meant.events[models[next]].SoundingEnd());
+        if (busy_until <= note.start)
+            models.Add(index);
     }
+    std::ranges::sort(models);
+}
+
+// The notes whose rhythm a tone of that degree takes over. Under a long chord some strikes may have the
+// degree only in another octave than the lowest one, and would be lost without it.
+TArray<int> find_models(const note_section& section, int degree, const PhraseNoteList& meant)
+{
+    const Candidate* lowest = section.FindCandidateByDegree(degree);
+    if (!lowest)
+        return {};
+    TArray<int> models = lowest->events;
+    for (const Candidate& candidate : section.candidates) {
+        const bool is_higher = candidate.degree == lowest->degree && candidate.note > lowest->note;
+        if (is_higher && !candidate.is_locked)
+            add_where_silent(models, candidate.events, meant);
+    }
+    return models;
+}
+
+// The old notes are only marked, so that the indices of all sections hold.
+void apply_voicing(PhraseNoteList& notes, const PhraseNoteList& meant, const note_section& section,
+    const std::vector<VoicingTask::Tone>& tones)
+{
+    for (const VoicingTask::Tone& tone : tones)
+        double_events(notes, find_models(section, tone.degree, meant), tone.note);
     for (const Candidate& candidate : section.candidates) {
         if (candidate.is_locked)
             continue;
@@ -81,7 +111,7 @@ void extend_voicing_down(PhraseNoteList& notes, const note_section& section, con
     if (added == section.candidates.rend())
         return;
     const Candidate* model = section.FindVoicedCandidate(added->degree);
-    double_candidate(notes, model ? *model : *lowest, added->note);
+    double_events(notes, (model ? model : lowest)->events, added->note);
 }
 
 }
@@ -102,6 +132,7 @@ std::vector<TickRange> revoice_chords(
             choices_by_task[std::move(task)].push_back({&section, rnd_u64()});
     }
 
+    const PhraseNoteList meant = notes.AsMeant();
     std::vector<TickRange> unchanged;
     for (const auto& [task, choices] : choices_by_task) {
         VoicingSearch search(task);
@@ -109,7 +140,7 @@ std::vector<TickRange> revoice_chords(
             if (search.Count() == 0)
                 unchanged.push_back(section->ticks);
             else
-                apply_voicing(notes, *section, search.Voicing(draw % search.Count()));
+                apply_voicing(notes, meant, *section, search.Voicing(draw % search.Count()));
         }
     }
     notes.RemoveMarked();

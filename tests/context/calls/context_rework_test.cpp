@@ -317,6 +317,16 @@ TEST_F(Rework, AVoicingFollowsDensityRangeAndLocks)
     }
 }
 
+// The second bar plays the same chord, but each tone in another octave.
+TEST_F(Rework, AVoicingKeepsAllStrikesUnderALongChord)
+{
+    Begin(2048, "60@0+1040 64@0+1024 67@0+1024 36@1024+1024 52@1024+1024 55@1024+1024");
+    ASSERT_EQ(Chords(), "C:2048");
+    context->Revoice(Voicing::random);
+    EXPECT_EQ(std::ranges::count(Starts(), 0), std::ranges::count(Starts(), 1024)) << Notes();
+    EXPECT_GE(std::ranges::count(Starts(), 0), 3) << Notes();
+}
+
 TEST_F(Rework, RandomVoicingsKeepTheChordsAndTheirRhythm)
 {
     Begin(2048, c_and_f);
