@@ -11,10 +11,9 @@ if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
         CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
-find_program(MOLD mold)
-if(MOLD)
-    add_link_options(-fuse-ld=mold)
-endif()
+
+# The system's own linker makes all programs. Debian 12's mold is quicker by seconds, but some of its programs can't
+# start, and with other options it never ends.
 
 # The same seed gives the same phrase on every build: no fused operations, no fast maths.
 add_compile_options(-ffp-contract=off -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wno-unused-parameter)

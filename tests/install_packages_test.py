@@ -64,7 +64,7 @@ class InstallPackages(unittest.TestCase):
     def test_cmake_looks_for_every_package(self):
         looked_for = (TOP / "cmake/packages.cmake").read_text().split()
         needed_by_cmake = ["g++", "cmake", "ninja-build"]
-        optional = ["ccache", "mold"]
+        optional = ["ccache"]
         self.assertEqual([], [package for package in NEEDED if package not in needed_by_cmake + optional + looked_for],
                          "cmake/packages.cmake names what is missing on systems without apt: add these")
 
