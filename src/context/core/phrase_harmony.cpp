@@ -120,12 +120,8 @@ void PhraseHarmony::ChangePitchKind(PhraseNoteList& notes, PitchKind kind, TickR
         if (section.start < chords.start || section.start >= chords.end)
             return;
         const int pitch = resolvers[section.chord].Resolve(note).note;
-        if (pitch == unplaceable_note)
-            return;
-        encode_note_as_pitch_reference(kind, pitch, &chords_[section.chord], &scale_).ApplyTo(note);
-        note.flags |= note_converted;
-        note.note = static_cast<int16_t>(pitch);
-        note.second_note = note.note;
+        if (pitch != unplaceable_note)
+            change_pitch_kind(note, kind, pitch, chords_[section.chord], scale_);
     });
 }
 

@@ -241,10 +241,7 @@ void PhraseInstance::ChangePitchKind(PitchKind pitch_kind, std::span<const Harmo
         if (note == unplaceable_note)
             return;
         const auto& [start, chord_there, scale_there] = harmony[segment];
-        encode_note_as_pitch_reference(pitch_kind, note, &chord_there, &scale_there).ApplyTo(event);
-        event.flags |= note_converted;
-        event.note = static_cast<int16_t>(note);
-        event.second_note = event.note;
+        change_pitch_kind(event, pitch_kind, note, chord_there, scale_there);
     });
     SetTransposition(0, Transposition::sorted_inversions);
 }

@@ -197,6 +197,15 @@ PitchReference encode_note_as_pitch_reference(
     return {.flags = note_absolute, .pitch_index = static_cast<int8_t>(note)};
 }
 
+void change_pitch_kind(
+    PhraseNoteEvent& event, PitchKind kind, int note, const MyChord& chord, const Scale& scale)
+{
+    encode_note_as_pitch_reference(kind, note, &chord, &scale).ApplyTo(event);
+    event.flags |= note_converted;
+    event.note = static_cast<int16_t>(note);
+    event.second_note = event.note;
+}
+
 TArray<PitchReference> parse_note_selection(std::string_view text)
 {
     TArray<PitchReference> references;

@@ -44,6 +44,10 @@ enum class PitchKind {
 PitchReference encode_note_as_pitch_reference(
     PitchKind kind, int note, const MyChord* chord, const Scale* scale);
 
+// Gives an event that sounds as this MIDI note in this chord and scale the same pitch in another kind.
+void change_pitch_kind(
+    PhraseNoteEvent& event, PitchKind kind, int note, const MyChord& chord, const Scale& scale);
+
 // Reads which notes a generator plays, in the order written: "#1,#-1,(#4),B+IV,V,C#4".
 //
 //     #1  #-1  #     chord tones from the lowest, from the highest, and the highest
