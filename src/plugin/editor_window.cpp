@@ -127,6 +127,7 @@ std::optional<WindowPlace> EditorWindow::Place() const
     return place;
 }
 
+// In two calls: between them the window hears of the size that the user has just given it.
 std::optional<WindowPlace> EditorWindow::PlaceToKeep() const
 {
     bool has_hosts_size = false;
