@@ -42,3 +42,23 @@ TEST(NoteListAsMeant, BeginsStrokesTogetherAndCutsTails)
         EXPECT_EQ(to_text(list.AsMeant()), c.meant) << c.what;
     }
 }
+
+TEST(NoteListAsMeant, LeavesOutTailsAndNothingElse)
+{
+    struct {
+        const char* what;
+        const char* played;
+        const char* without_tails;
+    } cases[] = {
+        {"legato by hand", "C4:3+275 D4:250+290 E4:518+200", "C4:3+247 D4:250+268 E4:518+200"},
+        {"guitar chords", "C3:0+540 E3:6+530 F3:505+500 A3:510+495",
+            "C3:0+505 E3:6+499 F3:505+500 A3:510+495"},
+        {"a held bass", "C4:0+262 C3:2+1040 E4:256+262 G4:512+262 C4:768+256",
+            "C4:0+256 C3:2+1040 E4:256+256 G4:512+256 C4:768+256"},
+        {"over the last bar line", "C4:0+1040", "C4:0+1040"},
+    };
+    for (const auto& c : cases) {
+        PhraseNoteList list = read_phrase(1024, c.played);
+        EXPECT_EQ(to_text(list.WithoutTails()), c.without_tails) << c.what;
+    }
+}
