@@ -265,6 +265,7 @@ private:
     void StartWith(PhraseNoteList notes, const ChordProgression& chords, const BeatTiming& groove = {});
     void ApplyRecord(ContextRecord record);
     void Restore(const UndoHistory::Snapshot& snapshot);
+    void GoOnWith(const LastOperation& operation);
 
     PString DataFolder() const;
 
@@ -298,9 +299,7 @@ private:
     ChordProgression detected_chords_; // kept for its memory
     std::unique_ptr<MarkovState> markov_; // has learned the dropped phrase
     BeatTiming notes_groove_; // into which they were moved last; shown while the signature is its own
-    OperationFrame frame_;
-    ChordChoice chord_choice_; // good while Operation::chord_choice is the last one
-    std::optional<RhythmKind> last_rhythm_;
+    LastOperation last_operation_;
     UndoHistory history_;
     std::unique_ptr<Drag> drag_; // of the gesture that is going on
     bool is_refused_ = false;

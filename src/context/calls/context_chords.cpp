@@ -170,11 +170,12 @@ void QuorvaneContext::SetChord(int index, const MyChord& chord)
     if (!state_.chords->GetChord(index) || !chord.HasNotes())
         return Refuse();
 
-    const bool tries_another = frame_.Last() == Operation::chord_choice && chord_choice_.index == index;
+    ChordChoice& choice = last_operation_.chord_choice;
+    const bool tries_another = last_operation_.Kind() == Operation::chord_choice && choice.index == index;
     if (tries_another)
-        harmony_ = chord_choice_.harmony;
+        harmony_ = choice.harmony;
     else
-        chord_choice_ = {index, harmony_};
+        choice = {index, harmony_};
     auto choose = [&](ChordProgression& chords, PhraseNoteList& notes) {
         chords.chords[index]->CopyAssign(chord);
         take_selection(notes, *state_.notes);

@@ -61,6 +61,7 @@ void QuorvaneContext::ApplyRecord(ContextRecord record)
             std::visit([&](auto field) { stored_options_.*field = record.options.*field; }, row.option);
     }
     state_.options = limit_options(stored_options_);
+    last_operation_.contour = state_.options.contour;
 }
 
 // MIDI files

@@ -8,8 +8,7 @@ void QuorvaneContext::PushUndoSnapshot()
     if (drag_)
         drag_->pushes = true;
     else
-        history_.Push({state_.notes, state_.chords, notes_groove_, frame_, chord_choice_, last_rhythm_,
-            state_.options.contour});
+        history_.Push({state_.notes, state_.chords, notes_groove_, last_operation_});
 }
 
 void QuorvaneContext::Undo()
@@ -24,14 +23,16 @@ void QuorvaneContext::Redo()
 {
     Call call(*this);
     EndGesture();
-    const UndoHistory::Snapshot* snapshot = history_.Redo();
-    if (!snapshot)
-        return;
-    Restore(*snapshot);
-    frame_ = snapshot->frame;
-    chord_choice_ = snapshot->chord_choice;
-    last_rhythm_ = snapshot->last_rhythm;
-    StoreOption(&ContextOptions::contour, snapshot->contour);
+    if (const UndoHistory::Snapshot* snapshot = history_.Redo()) {
+        Restore(*snapshot);
+        GoOnWith(snapshot->operation);
+    }
+}
+
+void QuorvaneContext::GoOnWith(const LastOperation& operation)
+{
+    last_operation_ = operation;
+    StoreOption(&ContextOptions::contour, operation.contour);
 }
 
 void QuorvaneContext::Restore(const UndoHistory::Snapshot& snapshot)
@@ -103,7 +104,7 @@ void QuorvaneContext::EndGesture()
 
 QuorvaneContext::Checkpoint QuorvaneContext::MakeCheckpoint() const
 {
-    return {state_, harmony_, notes_groove_, frame_, chord_choice_, global_random_state()};
+    return {state_, harmony_, notes_groove_, last_operation_, global_random_state()};
 }
 
 void QuorvaneContext::ReturnTo(const Checkpoint& checkpoint)
@@ -119,9 +120,7 @@ void QuorvaneContext::ReturnTo(const Checkpoint& checkpoint)
     state_.signature = then.signature;
     state_.groove = then.groove;
     notes_groove_ = checkpoint.notes_groove;
-    StoreOption(&ContextOptions::contour, then.options.contour);
     harmony_ = checkpoint.harmony;
-    frame_ = checkpoint.frame;
-    chord_choice_ = checkpoint.chord_choice;
+    GoOnWith(checkpoint.operation);
     set_global_random_state(checkpoint.random);
 }

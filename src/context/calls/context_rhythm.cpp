@@ -52,15 +52,15 @@ PhraseNoteList notes_from_first_bar(const PhraseInstance& phrase, TimeSignature 
 void QuorvaneContext::RegenerateRhythm(RhythmKind kind)
 {
     Call call(*this);
-    last_rhythm_ = kind;
+    last_operation_.rhythm = kind;
     RunRhythm(kind, Run::on_top);
 }
 
 void QuorvaneContext::RegenerateLastRhythm()
 {
     Call call(*this);
-    if (last_rhythm_)
-        RunRhythm(*last_rhythm_, Run::replay);
+    if (last_operation_.rhythm)
+        RunRhythm(*last_operation_.rhythm, Run::replay);
 }
 
 void QuorvaneContext::RunRhythm(RhythmKind kind, Run run)

@@ -65,7 +65,7 @@ void QuorvaneContext::ChangeSelection(const NoteChange& change)
             notes.events, state_.notes->events, {}, &PhraseNoteEvent::flags, &PhraseNoteEvent::flags))
         return;
     state_.notes = std::make_shared<PhraseNoteList>(std::move(notes));
-    if (frame_.Last() != Operation::chord_choice) // which changes all notes, whatever is selected
+    if (last_operation_.Kind() != Operation::chord_choice) // it changes all notes, whatever is selected
         EnterFrame();
 }
 

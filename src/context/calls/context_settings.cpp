@@ -82,7 +82,7 @@ void QuorvaneContext::SetOption(Option option, double value)
     else if (option == Option(&O::quantize_division))
         StoreOption(&O::quantize_amount, 1);
 
-    if (const Rerun* rerun = find_rerun(option, frame_.Last()))
+    if (const Rerun* rerun = find_rerun(option, last_operation_.Kind()))
         rerun->run(*this);
 }
 

@@ -7,8 +7,7 @@ struct QuorvaneContext::Checkpoint {
     PhraseState state;
     std::shared_ptr<const PhraseHarmony> harmony;
     BeatTiming notes_groove;
-    OperationFrame frame;
-    ChordChoice chord_choice;
+    LastOperation operation;
     rnd_context random;
 };
 

@@ -5,6 +5,7 @@
 #include "phrase/notes/note_list.h"
 
 #include <memory>
+#include <optional>
 
 class PhraseHarmony;
 
@@ -34,6 +35,7 @@ public:
     using Notes = std::shared_ptr<const PhraseNoteList>;
 
     Operation Last() const { return last_; }
+    const Notes& Base() const { return base_; } // from which it began
 
     // Gives the notes that the operation works on, and sets the program's random numbers for it.
     const Notes& Enter(Operation operation, Run run, Notes present);
@@ -48,6 +50,16 @@ private:
 struct ChordChoice {
     int index = 0;
     std::shared_ptr<const PhraseHarmony> harmony;
+};
+
+// What an operation leaves, so that its button and its options go on from where it began.
+struct LastOperation {
+    Operation Kind() const { return frame.Last(); }
+
+    OperationFrame frame;
+    ChordChoice chord_choice; // good while Operation::chord_choice is the last one
+    std::optional<RhythmKind> rhythm; // the last new one
+    float contour = 1; // the option's value with which it ran
 };
 
 // Most operations work on the selected notes, or on all when none is selected.

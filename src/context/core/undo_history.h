@@ -4,7 +4,6 @@
 #include "phrase/rhythm/beat_timing.h"
 
 #include <deque>
-#include <optional>
 
 class ChordProgression;
 
@@ -17,12 +16,7 @@ public:
         std::shared_ptr<const PhraseNoteList> notes;
         std::shared_ptr<const ChordProgression> chords;
         BeatTiming groove;
-
-        // The operation that made it: when it is redone, that one's controls go on from there.
-        OperationFrame frame;
-        ChordChoice chord_choice;
-        std::optional<RhythmKind> last_rhythm;
-        float contour = 1;
+        LastOperation operation; // that made it, and goes on when it is redone
     };
 
     // It becomes the newest: what was undone before can't be redone any more.

@@ -136,6 +136,7 @@ PhraseEditorElement2& MainPage::PhraseEditor()
     return phrase_view_->Editor();
 }
 
+// The page's own calls have shown their state at once, but nobody tells whose call this was.
 void MainPage::StateChanged()
 {
     if (is_state_queued_.exchange(true))

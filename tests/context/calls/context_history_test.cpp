@@ -416,6 +416,20 @@ TEST_F(Gestures, ASliderKeepsItsRandomNumbersAndTheGrooveItsStart)
     EXPECT_EQ(Notes(), notes_text(make_melody()));
 }
 
+TEST_F(Gestures, ARhythmThatIsTakenBackIsNotTheLastOne)
+{
+    Drop(make_melody());
+    context->RegenerateRhythm(RhythmKind::euclidean);
+    const std::string last = Notes();
+
+    Gesture drag(*context);
+    drag.Step([&] { context->RegenerateRhythm(RhythmKind::polyrhythm); });
+    EXPECT_NE(Notes(), last);
+    drag.Step([] {});
+    context->RegenerateLastRhythm();
+    EXPECT_EQ(Notes(), last);
+}
+
 TEST_F(Gestures, OnlyAChangeOfThePhraseEndsOne)
 {
     Load(1024, "60@0+256");
