@@ -107,9 +107,7 @@ PString phrase_length_text(int ticks)
 {
     if (ticks < 0)
         return "---";
-    const int denominator = ticks % ticks_per_quarter == 0 ? 4
-        : ticks % (ticks_per_quarter / 2) == 0             ? 8
-                                                           : 16;
+    const int denominator = ticks % ticks_per_quarter == 0 ? 4 : ticks % eighth_note == 0 ? 8 : 16;
     const int count = ticks / (ticks_per_whole / denominator);
     return count == 0 ? PString("0") : PString::Format("%d/%d", count, denominator);
 }

@@ -9,6 +9,9 @@ class PBuffer;
 // Musical time is counted in ticks: whole numbers of 1/1024 of a whole note.
 constexpr int ticks_per_whole = 1024;
 constexpr int ticks_per_quarter = 256;
+constexpr int eighth_note = ticks_per_quarter / 2;
+constexpr int sixteenth_note = ticks_per_quarter / 4;
+constexpr int thirty_second_note = ticks_per_quarter / 8;
 constexpr int longest_song = 0x7FFFFF; // and so the longest phrase
 
 // Triplet grids, named by their rounded-down note length.

@@ -169,7 +169,7 @@ void QuorvaneContext::AdjustVelocities(int change)
 
 void QuorvaneContext::SetLengths(int ticks)
 {
-    constexpr int in_place_of_nothing = ticks_per_whole / 32;
+    constexpr int in_place_of_nothing = thirty_second_note;
 
     ticks = ticks < 1 ? in_place_of_nothing : limit_ticks(ticks);
     EditNotes([=](PhraseNoteList& notes) { notes.SetLengths(ticks, selected_or_all(notes)); });

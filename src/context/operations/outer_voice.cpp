@@ -49,7 +49,7 @@ private:
 
 TArray<int> find_outer_notes(const PhraseNoteList& notes, OuterVoice voice)
 {
-    constexpr int window = ticks_per_quarter / 2;
+    constexpr int window = eighth_note;
 
     TArray<int> found;
     const PhraseNoteEvent* outer = nullptr;

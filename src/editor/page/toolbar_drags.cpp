@@ -15,7 +15,7 @@ namespace {
 
 using C = QuorvaneContext;
 
-constexpr int length_step = ticks_per_whole / 32;
+constexpr int length_step = thirty_second_note;
 constexpr int usual_velocity = 100;
 constexpr int velocity_per_notch = 8;
 constexpr float softest = 8;

@@ -46,11 +46,9 @@ enum class Placement { none, automatic, all };
 enum class Polyphony { full, one_at_a_time };
 enum class Length { as_in_rhythm, until_next, until_just_before_next, sixteenth };
 
-constexpr int sixteenth_ticks = ticks_per_quarter / 4;
-
 bool is_long(const PhraseNoteEvent& onset)
 {
-    return onset.length >= 2 * sixteenth_ticks;
+    return onset.length >= 2 * sixteenth_note;
 }
 
 // The chords or the bass: notes whose length may depend on when the next ones come.
@@ -68,7 +66,7 @@ public:
         held_count_ = held_count;
         PhraseNoteEvent note = plain_note(onset);
         if (length_ == Length::sixteenth)
-            note.length = sixteenth_ticks;
+            note.length = sixteenth_note;
         for (const PitchReference& pitch : pitches)
             add_note(notes_, note, pitch);
     }
@@ -87,7 +85,7 @@ private:
             if (length_ == Length::until_next)
                 note.length = std::max(tick - note.start, 0);
             else if (length_ == Length::until_just_before_next)
-                note.length = std::max(tick - note.start - sixteenth_ticks, sixteenth_ticks);
+                note.length = std::max(tick - note.start - sixteenth_note, sixteenth_note);
         }
     }
 

@@ -100,7 +100,7 @@ public:
 private:
     bool IsShortEnoughToMute(const PhraseNoteEvent& onset) const
     {
-        constexpr int unit = ticks_per_whole / 32;
+        constexpr int unit = thirty_second_note;
         return values_.IsOn(mutes_short_notes)
             && onset.length < static_cast<int8_t>(values_.Int(short_length)) * unit;
     }
@@ -117,7 +117,7 @@ private:
 
     void PressKey(int tick, Parameter key)
     {
-        PhraseNoteEvent& note = notes_.Add({tick, ticks_per_whole / 16});
+        PhraseNoteEvent& note = notes_.Add({tick, sixteenth_note});
         note.SetPitch(basic_note_flags | note_untransposed | note_highlighted, values_.Int(key, 0, 127));
         note.second_note = note.pitch_index;
         note.level = 100;

@@ -87,7 +87,7 @@ void add_default_drums(PhraseController& kit)
     add_lab_drum(kit, closed_hi_hat, "1/4 and 1/8 and 1/16", 10, 0.8f);
 
     Drum& snare = add_drum(kit, snare_drum, "Subdivision");
-    snare.offset = ticks_per_quarter / 2;
+    snare.offset = eighth_note;
     snare.controller->SetParameterValue(1, "mode");
     snare.controller->SetParameterValue(3, "numsub");
 

@@ -86,7 +86,7 @@ TArray<int> generic_rhythm_pattern(
 uint8_t level_at(int start, const Stress& levels)
 {
     const int in_beat = start % ticks_per_quarter;
-    return in_beat == 0 ? strong_accent : in_beat == ticks_per_quarter / 2 ? levels.offbeat : levels.other;
+    return in_beat == 0 ? strong_accent : in_beat == eighth_note ? levels.offbeat : levels.other;
 }
 
 void generic_rhythm_generator_function(

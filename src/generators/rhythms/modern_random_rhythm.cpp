@@ -23,8 +23,6 @@ constexpr ParameterDescription parameters[] = {
         .Help("Choose extra randomisation, for example when the notes are placed too regularly."),
 };
 
-constexpr int sixteenth = step_ticks(sixteenth_rest);
-
 // Puts a rest between two random notes that follow each other. False when there are none.
 bool separate_two_notes(std::string& pattern, rnd_context& random)
 {
@@ -56,7 +54,7 @@ void lengthen_a_rest(std::string& pattern, rnd_context& random)
 // Notes that take more than the length make the pattern longer.
 std::string spread_notes(int note_count, char note, int length, rnd_context& random)
 {
-    int rests = std::max(length - note_count * step_ticks(note), 0) / sixteenth;
+    int rests = std::max(length - note_count * step_ticks(note), 0) / sixteenth_note;
     std::string pattern;
     for (int i = 0; i < note_count; i++)
         pattern.append(1, note).append(rests / note_count, sixteenth_rest);
@@ -124,7 +122,7 @@ void modern_random_rhythm_generator_function(
     const int most_notes = 8 * bars;
     const int note_count = std::clamp(
         to_int((values.Float(density) + 1) * 0.5f * static_cast<float>(most_notes)), 1, most_notes);
-    const char note = values.IsOn(in_sixteenths) ? sixteenth_note : eighth_note;
+    const char note = values.IsOn(in_sixteenths) ? played_sixteenth : played_eighth;
     std::string pattern = spread_notes(note_count, note, bars * ticks_per_whole, random);
     if (const int moves = values.Int(shuffles, 0, 3); moves > 0)
         shuffle(pattern, moves, random);
@@ -143,11 +141,11 @@ void modern_random_rhythm_generator_describe(PhraseController& controller)
 
 void modern_random_rhythm_notes(NoteList& notes, rnd_context random, int note_count, bool sixteenths)
 {
-    const int most_heard = notes.length / sixteenth + 1;
+    const int most_heard = notes.length / sixteenth_note + 1;
     note_count = std::clamp(note_count < 0 ? 8 : note_count, 1, most_heard);
     const int whole_beats = notes.length - notes.length % ticks_per_quarter;
     std::string pattern =
-        spread_notes(note_count, sixteenths ? sixteenth_note : eighth_note, whole_beats, random);
+        spread_notes(note_count, sixteenths ? played_sixteenth : played_eighth, whole_beats, random);
     shuffle(pattern, 2, random);
     notes.notes.MakeEmpty();
     play_pattern(pattern, notes.length, [&](int start, int length, int index) {

@@ -21,7 +21,6 @@ constexpr ParameterDescription parameters[] = {
 
 enum class Division { none, short_long, long_short, random, random_for_each };
 constexpr int random_lead_in = 3;
-constexpr int sixteenth = 64;
 
 using Groups = TArray<int>; // their lengths in sixteenths: 1, 2 or 3
 
@@ -144,8 +143,8 @@ void modern_rhythm_generator_function(
     const Groups groups = make_groups(values, rhythm.length, random);
     const bool keeps_sixteenths = groups.IsEmpty() || !values.IsOn(remove_sixteenths);
     for (int i = 0, tick = 0; tick < rhythm.length; i++) {
-        const int length = groups.IsEmpty() ? rhythm.length : groups.AtClamped(i) * sixteenth;
-        if (length > sixteenth || keeps_sixteenths)
+        const int length = groups.IsEmpty() ? rhythm.length : groups.AtClamped(i) * sixteenth_note;
+        if (length > sixteenth_note || keeps_sixteenths)
             rhythm.Append(PhraseNoteEvent::MakeMiddleC(tick, length, strong_accent));
         tick += length;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "music/ticks.h"
 #include "phrase/controllers/parameter_rows.h"
 
 // What "Modern Random Rhythm" and "Modern Rhythm Patterns" share. Both write their patterns as text, a
@@ -7,19 +8,19 @@
 
 constexpr char sixteenth_rest = '.';
 constexpr char eighth_rest = '-';
-constexpr char sixteenth_note = 'o';
-constexpr char eighth_note = 'O';
+constexpr char played_sixteenth = 'o';
+constexpr char played_eighth = 'O';
 
 // The ticks up to the next step.
 constexpr int step_ticks(char step)
 {
-    return step == eighth_rest || step == eighth_note ? 128 : 64;
+    return step == eighth_rest || step == played_eighth ? eighth_note : sixteenth_note;
 }
 
 // 0 for a rest. Eighth notes are played a little short.
 constexpr int sounding_ticks(char step)
 {
-    return step == eighth_note ? 96 : step == sixteenth_note ? 64 : 0;
+    return step == played_eighth ? 96 : step == played_sixteenth ? sixteenth_note : 0;
 }
 
 constexpr ParameterDescription two_bars_parameter =

@@ -128,13 +128,12 @@ void probabilistic_rhythm_generator_describe(PhraseController& controller)
 void probabilistic_rhythm_fill(
     NoteList& notes, rnd_context random, int beats, int note_count, float expectedness)
 {
-    constexpr int eighth = ticks_per_quarter / 2;
     const TArray<float> weights =
-        draw_weights(notes.length / eighth, pattern_for(beats, eighth), expectedness, random);
+        draw_weights(notes.length / eighth_note, pattern_for(beats, eighth_note), expectedness, random);
     notes.notes.MakeEmpty();
     for (int slot : heaviest_slots(weights, note_count)) {
         notes.notes.Add({
-            .start = slot * eighth,
+            .start = slot * eighth_note,
             .velocity = weights[slot] > heavy_weight ? -1.0f : -2.0f, // a strong or a medium accent
             .index = notes.notes.Count() + 1,
         });

@@ -16,16 +16,13 @@ constexpr ParameterDescription parameters[] = {
     choice_parameter("length", "Note Length|Short|Medium|Long", 1).Help("Specify note length"),
 };
 
-constexpr int sixteenth = 64;
-constexpr int eighth = 128;
-
 // One or two notes, in ticks from the beat
 struct Figure {
     int count;
     int offsets[2];
 };
-constexpr Figure figures[] = {
-    {1, {0}}, {2, {sixteenth, -sixteenth}}, {2, {eighth, -eighth}}, {2, {0, -sixteenth}}, {2, {0, -eighth}}};
+constexpr Figure figures[] = {{1, {0}}, {2, {sixteenth_note, -sixteenth_note}},
+    {2, {eighth_note, -eighth_note}}, {2, {0, -sixteenth_note}}, {2, {0, -eighth_note}}};
 
 constexpr int lengths_on_beat[] = {64, 96, 128}; // other notes are half as long
 
@@ -45,7 +42,7 @@ void add_figure(PhraseNoteList& rhythm, const Figure& figure, int beat_start, in
 {
     for (int offset : std::span(figure.offsets, figure.count)) {
         const int start = wrap(beat_start + offset, rhythm.length);
-        if (std::abs(offset) != eighth
+        if (std::abs(offset) != eighth_note
             || !std::ranges::binary_search(rhythm.events, start, {}, &PhraseNoteEvent::start))
             rhythm.Insert({start, offset == 0 ? length_on_beat : length_on_beat / 2});
     }

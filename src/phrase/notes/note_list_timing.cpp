@@ -82,7 +82,7 @@ void PhraseNoteList::QuantizeStarts(QuantizeGrid grid, float amount, Affect affe
 
 void PhraseNoteList::SetTimingOffsets(int tolerance)
 {
-    constexpr int grid = ticks_per_quarter / 2;
+    constexpr int grid = eighth_note;
     if (tolerance < 1)
         tolerance = 24;
     for (PhraseNoteEvent& event : events) {

@@ -22,7 +22,7 @@ template <typename T> const T& draw_one(const TArray<T>& items, rnd_context& ran
 // The longest of a quarter note down to a thirty-second that fits into the room, or 0.
 int fitting_amount(int room)
 {
-    for (int ticks = ticks_per_quarter; ticks >= ticks_per_quarter / 8; ticks /= 2) {
+    for (int ticks = ticks_per_quarter; ticks >= thirty_second_note; ticks /= 2) {
         if (ticks <= room)
             return ticks;
     }

@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr int ticks_per_eighth = ticks_per_quarter / 2;
 constexpr int densest_spacing = 16; // ticks for each note, whatever density was stored
 
 void generate_rhythm_with_generator(
@@ -23,9 +22,9 @@ void generate_rhythm_with_generator(
 // Three eighths become a triplet over two quarter notes.
 int stretch_to_triplets(int tick)
 {
-    int eighth = tick / ticks_per_eighth;
+    int eighth = tick / eighth_note;
     int rounding_loss = 2 * ticks_per_quarter - 3 * quarter_triplet_grid;
-    return eighth * quarter_triplet_grid + eighth / 3 * rounding_loss + tick % ticks_per_eighth * 2 / 3;
+    return eighth * quarter_triplet_grid + eighth / 3 * rounding_loss + tick % eighth_note * 2 / 3;
 }
 
 }
@@ -40,7 +39,7 @@ NoteList generate_motif_rhythm(int length, const MotifRhythmOptions& options, Rh
     note_count = std::max(std::min(note_count, length / densest_spacing), 1);
 
     NoteList rhythm;
-    rhythm.length = is_triplet ? eighths * ticks_per_eighth : length;
+    rhythm.length = is_triplet ? eighths * eighth_note : length;
     generate_rhythm_with_generator(rhythm, note_count, is_triplet ? 3 : 4, options);
     rhythm.length = length;
 
@@ -51,7 +50,7 @@ NoteList generate_motif_rhythm(int length, const MotifRhythmOptions& options, Rh
             swing_start(note);
     }
     if (feel == RhythmFeel::off_beat)
-        shift_notes(rhythm, ticks_per_eighth);
+        shift_notes(rhythm, eighth_note);
     return rhythm;
 }
 

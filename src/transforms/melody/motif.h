@@ -44,7 +44,7 @@ constexpr int swing_ticks = 42;
 
 constexpr bool is_off_beat(int tick)
 {
-    return tick % ticks_per_quarter == ticks_per_quarter / 2;
+    return tick % ticks_per_quarter == eighth_note;
 }
 
 // The note keeps its end, unless it is too short for that.

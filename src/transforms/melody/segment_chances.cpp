@@ -24,7 +24,7 @@ struct Dice {
 void draw_transforms(const SegmentChances& chances, MelodySegment& segment, Dice dice)
 {
     if (dice.Happens(chances.time_shift))
-        segment.time_shift = dice.Heads() ? ticks_per_quarter / 2 : ticks_per_quarter;
+        segment.time_shift = dice.Heads() ? eighth_note : ticks_per_quarter;
     if (dice.Happens(chances.reverse))
         segment.transform_flags |= MelodySegment::reverse;
     if (dice.Happens(chances.transpose)) {

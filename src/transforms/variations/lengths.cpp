@@ -21,7 +21,7 @@ constexpr ParameterDescription staccato_legato_parameters[] = {
 
 int articulated_length(const PhraseNoteEvent& event, int next_start, float percent, VariationMode mode)
 {
-    constexpr int staccato_length = ticks_per_quarter / 4;
+    constexpr int staccato_length = sixteenth_note;
     constexpr float overlap_per_percent = 6.4f;
     const auto length = static_cast<float>(event.length);
     if (percent > 100 && mode == VariationMode::phrase)

@@ -34,7 +34,7 @@ struct RestSettings {
 // The sliders count eighths of a beat, and may stand just below the whole number that they show.
 RestSettings read_rest(const ParameterValues& values)
 {
-    constexpr int unit = ticks_per_quarter / 8;
+    constexpr int unit = thirty_second_note;
     auto ticks = [&](int index) { return to_ticks(std::floor(values.Float(index) + 0.1f) * unit); };
     return {ticks(rest_start), ticks(rest_length), {.restart = values.Float(restarts) > 0}};
 }

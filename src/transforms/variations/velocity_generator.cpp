@@ -49,7 +49,7 @@ constexpr ParameterDescription parameters[] = {
 };
 
 constexpr int graph_width = 2; // the entry of the graph's display_range that says how many beats it shows
-constexpr int graph_step = ticks_per_quarter / 8;
+constexpr int graph_step = thirty_second_note;
 
 // The function, with the parameters as they are at one tick of the song
 class Wave {

@@ -184,7 +184,7 @@ int PhraseEditorElement2::ResolveGrid(int ticks) const
 {
     if (!Window() || ticks < 0)
         return ticks_per_quarter;
-    return ticks == 0 ? ticks_per_quarter / 4 : ticks;
+    return ticks == 0 ? sixteenth_note : ticks;
 }
 
 int PhraseEditorElement2::GetEffectiveSnap() const
@@ -356,7 +356,7 @@ PRect PhraseEditorElement2::KeyboardArea() const
 // What is seen of the range: from the keyboard, or the range's start, to its end.
 PRect PhraseEditorElement2::NotesArea() const
 {
-    constexpr int least_ticks = ticks_per_quarter / 2;
+    constexpr int least_ticks = eighth_note;
     const int start = axis_.Range().start;
     PRect area = InnerFrame();
     area.left = static_cast<float>(std::max<double>({area.left, KeyboardArea().right, axis_.XAtTick(start)}));

@@ -9,7 +9,7 @@ namespace {
 // A bar of sixteenth notes on middle C, each louder than the one before.
 PhraseNoteList make_crescendo()
 {
-    constexpr int step = ticks_per_whole / 16;
+    constexpr int step = sixteenth_note;
     PhraseNoteList notes;
     notes.length = ticks_per_whole;
     for (int start = 0; start < notes.length; start += step) {

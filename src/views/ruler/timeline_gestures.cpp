@@ -84,7 +84,7 @@ void UITimeline::ZoomAndPan(PPoint start)
 
 void UITimeline::PressLowerHalf(PPoint at)
 {
-    constexpr int jump_grid = ticks_per_quarter / 4;
+    constexpr int jump_grid = sixteenth_note;
     const int tick = axis_.TickAtX(at.x);
     if (std::abs(tick - CursorPosition()) < axis_.TicksOf(cursor_reach))
         return DragCursor(tick);

@@ -5,7 +5,6 @@
 #include <random>
 #include <sstream>
 
-static constexpr int eighth = ticks_per_whole / 8;
 static constexpr TimeSignature common_time = {4, 4};
 static constexpr PitchClassWeights c_major = {1, 0, 1, 0, 1, 1, 0, 1, 0, 1, 0, 1};
 static constexpr PitchClassWeights c_minor = {1, 0, 1, 1, 0, 1, 0, 1, 1, 0, 1, 0};
@@ -31,7 +30,7 @@ static Notes music(std::initializer_list<const char*> voices)
             if (word == "|")
                 continue;
             size_t colon = word.find(':');
-            int length = static_cast<int>(std::stof(word.substr(colon + 1)) * eighth);
+            int length = static_cast<int>(std::stof(word.substr(colon + 1)) * eighth_note);
             std::istringstream names(word.substr(0, colon));
             for (std::string name; std::getline(names, name, '+');) {
                 if (name != "r")
@@ -70,7 +69,7 @@ protected:
             position += chord->length;
             text << (chord->position == 0 ? "" : " ")
                  << chord->FormatName(ChordNaming::notes, nullptr, {}).CStr() << ":"
-                 << static_cast<double>(chord->length) / eighth;
+                 << static_cast<double>(chord->length) / eighth_note;
         }
         return text.str();
     }
