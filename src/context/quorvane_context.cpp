@@ -6,6 +6,7 @@
 #include "context/core/phrase_analysis.h"
 #include "context/core/phrase_harmony.h"
 #include "context/core/phrase_playback.h"
+#include "context/operations/melody_notes.h"
 #include "framework/library/generic_presets.h"
 #include "framework/objects/setting.h"
 #include "framework/threads/application.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "context/core/phrase_analysis.h"
+#include "context/operations/melody_notes.h"
 #include "context/quorvane_context.h"
 #include "music/scales/scale_library.h"
 #include "transforms/markov/markov_state.h"

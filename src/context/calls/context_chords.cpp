@@ -2,11 +2,11 @@
 
 #include "context/core/phrase_harmony.h"
 #include "context/operations/chord_edge.h"
+#include "context/operations/melody_notes.h"
 #include "context/operations/scale_formulas.h"
 #include "context/operations/voicings.h"
 #include "context/quorvane_context.h"
 
-#include <algorithm>
 #include <ranges>
 
 namespace {
@@ -26,50 +26,6 @@ PString describe_unvoiced(const std::vector<TickRange>& chords)
     if (std::ssize(chords) > most_lines)
         text.Append("...\n");
     return text;
-}
-
-bool is_cut_to_click(const PhraseNoteEvent& note, const PhraseNoteEvent& next)
-{
-    constexpr int thirty_second = ticks_per_whole / 32;
-    return !note.IsLocked() && next.start < note.End() && next.start - note.start < thirty_second;
-}
-
-// Whether both belong to a chord that is rolled from the top, and not a grace note to its main one.
-bool is_top_of_roll(const PhraseNoteEvent& note, const PhraseNoteEvent& next)
-{
-    return note.note > next.note && note.End() - next.start > next.start - note.start;
-}
-
-// Of two notes of which the next would cut the first to a click only one stays.
-void remove_clicks(PhraseNoteList& notes, Affect affect)
-{
-    TArray<int> removed;
-    int last = -1; // of those that stay
-    for (int i = 0; i < notes.events.Count(); i++) {
-        const PhraseNoteEvent& next = notes.events[i];
-        if (affect == Affect::selected && !next.IsSelected())
-            continue;
-        if (last >= 0 && is_cut_to_click(notes.events[last], next)) {
-            const bool first_stays = is_top_of_roll(notes.events[last], next) && !next.IsLocked();
-            removed.Add(first_stays ? i : last);
-            if (first_stays)
-                continue;
-        }
-        last = i;
-    }
-    notes.RemoveAtIndices(removed);
-}
-
-// Among the notes that are affected, each unlocked one ends where the next one begins.
-void end_at_next_note(PhraseNoteList& notes, Affect affect)
-{
-    int next_start = notes.length;
-    for (PhraseNoteEvent& note : notes.events | std::views::reverse) {
-        if (note.IsEditable(affect) && note.start < next_start)
-            note.EndBy(next_start);
-        if (affect == Affect::all || note.IsSelected())
-            next_start = note.start;
-    }
 }
 
 bool has_next_chord(const ChordProgression& chords, int index)
@@ -113,13 +69,8 @@ void QuorvaneContext::ExtendVoicing()
 
 void QuorvaneContext::MakeMonophonic()
 {
-    EditNotes([&](PhraseNoteList& notes) {
-        Affect affect = selected_or_all(notes);
-        notes.KeepTopNotePerGroup(state_.options.tolerance, affect);
-        remove_clicks(notes, affect);
-        end_at_next_note(notes, affect);
-        notes.ClipToLength();
-    });
+    EditNotes(
+        [&](PhraseNoteList& notes) { make_melody(notes, state_.options.tolerance, selected_or_all(notes)); });
 }
 
 // Changing the chords

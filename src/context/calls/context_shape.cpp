@@ -1,6 +1,5 @@
 // The operations that change pitches, and those that add and remove notes.
 
-#include "context/core/phrase_analysis.h"
 #include "context/core/phrase_harmony.h"
 #include "context/operations/melody_notes.h"
 #include "context/operations/outer_voice.h"
@@ -86,9 +85,7 @@ void QuorvaneContext::AddConnectingNotes(Run run)
 
 void QuorvaneContext::RemoveShortNotes(Run run)
 {
-    constexpr int thirty_second = ticks_per_whole / 32;
-
     RunOperation(Operation::short_notes, run, [&](PhraseNoteList& notes) {
-        notes.RemoveShortNotes(state_.options.short_note_length * thirty_second, selected_or_all(notes));
+        notes.RemoveShortNotes(state_.options.short_note_length * thirty_second_note, selected_or_all(notes));
     });
 }

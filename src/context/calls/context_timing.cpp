@@ -1,6 +1,5 @@
 // The operations that move notes in time, and those that set their accents.
 
-#include "context/core/phrase_analysis.h"
 #include "context/operations/melody_notes.h"
 #include "context/quorvane_context.h"
 

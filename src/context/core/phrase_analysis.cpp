@@ -1,21 +1,11 @@
 #include "context/core/phrase_analysis.h"
 
 #include "context/core/phrase_harmony.h"
+#include "context/operations/melody_notes.h"
 #include "music/detection/chord_detection.h"
 #include "music/scales/scale_library.h"
 
 #include <algorithm>
-
-bool is_melody(const PhraseNoteList& notes)
-{
-    constexpr int longer_than_tails = ticks_per_quarter / 2; // so most chords need no closer look
-
-    auto overlap = [](const PhraseNoteEvent& note, const PhraseNoteEvent& next) {
-        return note.End() - next.start >= longer_than_tails;
-    };
-    return std::ranges::adjacent_find(notes.events, overlap) == notes.events.end()
-        && notes.AsMeant().IsMonophonic();
-}
 
 PitchClassWeights weigh_notes(const PhraseNoteList& notes)
 {

@@ -8,9 +8,6 @@
 
 // Finding the scale and the chords of a phrase whose notes are absolute and in order.
 
-// Whether one note at a time is meant to sound.
-bool is_melody(const PhraseNoteList& notes);
-
 // For how many ticks each pitch class sounds.
 PitchClassWeights weigh_notes(const PhraseNoteList& notes);
 
