@@ -8,7 +8,8 @@ class UIChordController2;
 class UIChordsHeaderQV;
 
 // One chord of a chord track, with the selector that names and changes it. Its edges are dragged to move the
-// boundary to a neighbour. An Alt-click splits the chord, or at an edge joins it with that neighbour.
+// boundary to a neighbour. An Alt-click splits the chord, or at an edge joins it with that neighbour. The
+// help says Ctrl+Alt-click, since many window managers take Alt alone for themselves.
 //
 // Its frame is the part of the chord that is in sight.
 class UIChordBoxQV : public UIElement {

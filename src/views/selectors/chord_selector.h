@@ -9,7 +9,7 @@ class ChordTypePopup;
 // How a chord selector reads.
 struct ChordSelectorStyle {
     bool short_names = false; // "m7" for "Minor 7th"
-    bool tells_of_splitting = false; // its help names the Alt-click of the chord track
+    bool tells_of_splitting = false; // its help names the Ctrl+Alt-click of the chord track
 
     bool operator==(const ChordSelectorStyle&) const = default;
 };
