@@ -18,7 +18,11 @@ UITimeline::UITimeline(
       features_(features), cursor_(context.GetPlayback().tick), editor_cursor_(cursor_), motion_(*this, axis_)
 {
     SetName("timeline");
-    SetText("Ctrl-drag or click-and-hold: Zoom Timeline\nAlt-drag: Move Timeline Horizontally");
+    SetText("In the timeline's upper half:\n"
+            "[m]Drag up/down[/m]: zoom\n"
+            "[m]Drag sideways[/m]: move\n"
+            "[m]Double-click[/m]: show the whole phrase\n"
+            "[m]Ctrl-drag[/m]: set a loop range");
     UITimeline::RefreshMetrics();
     FollowAxis();
 }
