@@ -162,9 +162,7 @@ void QuorvaneEditor::WindowOpened(const PString& render_driver)
 void QuorvaneEditor::PlaceWindow()
 {
     const WindowSize size = within_editor_limits(size_of(initial_frame_));
-    const PRect bounds = window_.GetPixelBounds();
-    if (window_.ResizeTo(static_cast<float>(size.width), static_cast<float>(size.height)))
-        page_->FitAfterResize(bounds);
+    window_.ResizeTo(static_cast<float>(size.width), static_cast<float>(size.height));
     window_.MoveTo(initial_frame_.left, initial_frame_.top); // only a window of its own does
 }
 

@@ -156,11 +156,14 @@ void phrase_view_zoom_by_scrollbar(UITimelineView& view, const ZoomRequest& requ
     const double zoom = std::max(axis.ZoomForWidth(request.length - fixed_width), 1.0);
     if (request.kind == ZoomRequest::Kind::jump) {
         const double offset = static_cast<double>(request.length) * request.position;
-        return axis.ZoomAround(axis.Range().start, axis.Origin() - offset, zoom);
+        axis.ZoomAround(axis.Range().start, axis.Origin() - offset, zoom);
+    } else {
+        const double seen_width = view.frame.Width() - fixed_width;
+        const double x = axis.Origin() + (request.kind == ZoomRequest::Kind::keep_end ? seen_width : 0);
+        axis.ZoomAround(axis.ExactTickAtX(x), x, zoom);
     }
-    const double seen_width = view.frame.Width() - fixed_width;
-    const double x = axis.Origin() + (request.kind == ZoomRequest::Kind::keep_end ? seen_width : 0);
-    axis.ZoomAround(axis.ExactTickAtX(x), x, zoom);
+    if (axis.LastOffset() == 0)
+        view.Ruler().TakeAsFitted();
 }
 
 std::unique_ptr<UIScrollGroup> make_scrolled_phrase_view(std::unique_ptr<UITimelineView> view)

@@ -429,20 +429,27 @@ TEST_F(Editor, AsksForItsLastSizeUnlessCtrlIsHeld)
     EXPECT_EQ(test->desktop.asked_size, (WindowSize{1000, 600}));
 }
 
-TEST_F(Editor, FitsThePhraseToItsLastSizeButNotToLaterOnes)
+TEST_F(Editor, FitsThePhraseToEachSizeThatItGets)
 {
     auto zoom = [&] { return editor->Page().PhraseEditor().Axis().Zoom(); };
-    Start({.size = {1400, 700}});
-    const double fitted = zoom();
-    test->Close();
+    auto zoom_at_opening = [&](int width, int height) {
+        Start({.size = {width, height}});
+        return zoom();
+    };
+    const double at_1000 = zoom_at_opening(1000, 600);
+    const double at_1400 = zoom_at_opening(1400, 700);
+    const double in_smallest = zoom_at_opening(smallest_editor.width, smallest_editor.height);
+    EXPECT_LT(in_smallest, at_1000);
+    EXPECT_LT(at_1000, at_1400);
 
-    Start();
-    TellRestored(false);
-    EXPECT_LT(zoom(), fitted);
     test->Resize(1400, 700);
-    EXPECT_EQ(zoom(), fitted);
-    test->Resize(1200, 700);
-    EXPECT_EQ(zoom(), fitted);
+    EXPECT_EQ(zoom(), at_1400);
+    test->Resize(smallest_editor.width, smallest_editor.height); // its page has a scroll bar
+    EXPECT_EQ(zoom(), in_smallest);
+    ShowTab(settings_tab);
+    test->Resize(1000, 600);
+    ShowTab(main_tab);
+    EXPECT_EQ(zoom(), at_1000);
 }
 
 TEST_F(Editor, IsResizedByItsCornerOnEveryTab)

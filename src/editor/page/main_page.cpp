@@ -36,13 +36,8 @@ public:
     {
         PRect& column = Content()->frame;
         column.bottom = column.top + height; // its own layout makes it as much higher as it needs
-        const bool result = UIScrollGroup::LayoutChildren(width, height);
-        if (on_laid_out)
-            on_laid_out();
-        return result;
+        return UIScrollGroup::LayoutChildren(width, height);
     }
-
-    std::function<void()> on_laid_out; // when it is known whether the bar takes room
 };
 
 }
@@ -71,11 +66,10 @@ std::unique_ptr<UIElement> MainPage::BuildMainPanel()
 
     auto page = std::make_unique<UIBackground>(UIColor::window_background, LayoutKind::vertical);
     page->SetName("main page");
-    page->Add<PageScroller>(std::move(column))->on_laid_out = [this] { FitWhileOpening(); };
+    page->Add<PageScroller>(std::move(column));
 
     ShowPhrase(Zoom::at_once);
     window_.PostCall([this] {
-        is_opening_ = false;
         context_.SetViews(this);
         ShowPhrase(Zoom::at_once); // the host may have loaded another one meanwhile
     });
@@ -111,23 +105,6 @@ void MainPage::ShowPhrase(Zoom zoom)
     if (zoom == Zoom::gliding)
         phrase_view_->Ruler().AnimateZoomToFit();
     else
-        phrase_view_->Ruler().ZoomToFit();
-}
-
-void MainPage::FitAfterResize(const PRect& present_bounds)
-{
-    bounds_before_resize_ = present_bounds;
-}
-
-// The first frame may come before the looper's turn, and the window's own size after it.
-void MainPage::FitWhileOpening()
-{
-    if (bounds_before_resize_ && *bounds_before_resize_ != window_.GetPixelBounds()) {
-        bounds_before_resize_.reset();
-        is_opening_ = true; // for all passes of this layout
-        window_.PostCall([this] { is_opening_ = false; });
-    }
-    if (is_opening_)
         phrase_view_->Ruler().ZoomToFit();
 }
 

@@ -256,6 +256,87 @@ TEST_F(Timeline, AFitWaitsForAWidthAndForTheEndOfADrag)
     EXPECT_EQ(X(1024), 1000 - 16);
 }
 
+TEST_F(Timeline, AFittedPhraseFillsEachNewWidthUntilSomebodyZooms)
+{
+    struct Case {
+        const char* what;
+        std::function<void()> look; // from a zoom that shows only the middle of the phrase
+        bool is_fitted;
+    };
+    const PPoint thumb = {500, 295};
+    const Case cases[] = {
+        {"fitted at once", [&] { Ruler().ZoomToFit(); }, true},
+        {"a glide that has arrived",
+            [&] {
+                test.DoubleClick(Upper(600));
+                test.Advance(1000 * ms);
+            },
+            true},
+        {"a glide under way",
+            [&] {
+                test.DoubleClick(Upper(600));
+                test.Advance(50 * ms);
+            },
+            true},
+        {"a double click on the bar", [&] { test.DoubleClick(thumb); }, true},
+        {"the wheel and a click, which move nothing",
+            [&] {
+                Ruler().ZoomToFit();
+                test.Wheel(Upper(600), 1);
+                test.Click(Upper(600));
+                test.Advance(300 * ms);
+            },
+            true},
+        {"a drag in the ruler",
+            [&] {
+                Ruler().ZoomToFit();
+                test.Drag(Upper(600), moved(Upper(600), 0, 50));
+            },
+            false},
+        {"a handle of the bar",
+            [&] {
+                Ruler().ZoomToFit();
+                test.Drag({bar->GetThumbRect().right - 3, 295}, {700, 295});
+            },
+            false},
+        {"a glide that a press has ended",
+            [&] {
+                test.DoubleClick(Upper(600));
+                test.Advance(50 * ms);
+                test.Click(Lower(600));
+            },
+            false},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.what);
+        test.Resize(1000, 300);
+        Show(256, 500);
+        each.look();
+        const double zoom = Axis().Zoom();
+        for (const int width : {1010, 1400, 600, 2400, 500}) {
+            test.Resize(width, 300);
+            test.Advance(10 * ms);
+            if (each.is_fitted)
+                EXPECT_EQ(X(2048), width - 16);
+            else
+                EXPECT_EQ(Axis().Zoom(), zoom);
+        }
+    }
+}
+
+TEST_F(Timeline, APhraseThatIsTooLongIsFittedOnceItHasRoomUnlessItWasScrolled)
+{
+    context.SetPhraseLength(800); // less than a pixel for each of its beats, at the first width
+    for (const int offset : {0, 300}) {
+        test.Resize(800, 300);
+        Show(64);
+        Ruler().ZoomToFit();
+        Axis().SetOffset(offset);
+        test.Resize(1800, 300);
+        EXPECT_EQ(Axis().Zoom(), offset > 0 ? 64 : (1800 - 71 - 16) / 800.);
+    }
+}
+
 TEST_F(Timeline, CtrlShowsThePencilInTheUpperHalf)
 {
     test.desktop.modifiers = ctrl;
