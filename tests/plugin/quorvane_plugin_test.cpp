@@ -425,18 +425,20 @@ TEST_F(ThreadsPluginEditor, SaysWhyItDoesNotOpen)
     EXPECT_EQ(Play(*host, 1), "60@0 ");
 }
 
-TEST_F(ThreadsPluginEditor, OpensWithoutADataFolderAndSaysWhatCannotBeSaved)
+TEST_F(ThreadsPluginEditor, OpensWithoutADataFolderAndSaysOnceWhatCannotBeSaved)
 {
+    PApplication().LoadSettingsFile(folder_ / "settings"); // which it saves: a failure is news
     EnvironmentVariable nowhere("XDG_DATA_HOME", folder_.Write("file", ""));
     std::shared_ptr<UIThread> thread = UIThread::Get(); // it brings a box of its own
     std::string shown;
     platform::set_message_box(
-        [&](const std::string& title, const std::string& text) { shown = title + ": " + text; });
-    auto host = Start();
-    EXPECT_TRUE(host->OpenEditor(window_->Inner()));
-    host->CloseEditor();
-    EXPECT_EQ(shown, "");
-    host.reset();
+        [&](const std::string& title, const std::string& text) { shown += title + ": " + text; });
+    for (int plugin = 0; plugin < 2; plugin++) {
+        auto host = Start();
+        EXPECT_TRUE(host->OpenEditor(window_->Inner()));
+        host->CloseEditor();
+        EXPECT_EQ(shown == "", plugin == 0);
+    }
     EXPECT_EQ(shown,
         "File Write Error: Cannot save settings file into\n" + (folder_ / "file")
             + "/Quorvane/Settings/settings");

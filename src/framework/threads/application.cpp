@@ -104,15 +104,18 @@ PMessage PApplication::WithChanges(PMessage stored) const
 
 int PApplication::SaveSettingsFile(Save save)
 {
+    static std::atomic<bool> is_failure_known = false;
+
     is_saved_at_end_ = save == Save::interim;
     if (settings_file_.IsEmpty())
         return -1;
 
-    if (StoreChanges())
-        return 0;
-    platform::show_message_box("File Write Error",
-        PString::Format("Cannot save settings file into\n%s", settings_file_.CStr()).CStr());
-    return -1;
+    const bool has_failed = !StoreChanges();
+    if (!is_failure_known.exchange(has_failed) && has_failed) {
+        platform::show_message_box("File Write Error",
+            PString::Format("Cannot save settings file into\n%s", settings_file_.CStr()).CStr());
+    }
+    return has_failed ? -1 : 0;
 }
 
 bool PApplication::StoreChanges()

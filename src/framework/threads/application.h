@@ -49,7 +49,8 @@ public:
         last,
     };
 
-    // Into the file loaded last. The user hears of a failure, and the old file stays.
+    // Into the file loaded last. After a failure the old file stays. The user hears of it, but not again from
+    // every instance that ends, until one could save.
     int SaveSettingsFile(Save save);
 
     // For an instance that has changed no settings, and needn't store the defaults.

@@ -184,8 +184,10 @@ TEST_F(ThreadsApplication, LeavesWhatAnotherProcessHasChangedSince)
     EXPECT_EQ(StoredVolume(), 2);
 }
 
-TEST_F(ThreadsApplication, TellsTheUserWhenItCannotSave)
+TEST_F(ThreadsApplication, TellsTheUserOnceThatItCannotSave)
 {
+    auto run = [](const std::string& file) { PApplication().LoadSettingsFile(file); };
+    run(path);
     folder.Write("file", "");
     std::string unwritable = folder / "file/settings";
     {
@@ -197,7 +199,13 @@ TEST_F(ThreadsApplication, TellsTheUserWhenItCannotSave)
         EXPECT_EQ(application.SaveSettingsFile(PApplication::Save::last), -1);
         EXPECT_EQ(application.settings.GetInt32("volume"), 1);
     }
-    EXPECT_EQ(shown, "File Write Error: Cannot save settings file into\n" + unwritable + "\n");
+    const std::string told = "File Write Error: Cannot save settings file into\n" + unwritable + "\n";
+    EXPECT_EQ(shown, told);
+    run(unwritable);
+    EXPECT_EQ(shown, told);
+    run(path); // the disk takes them again
+    run(unwritable);
+    EXPECT_EQ(shown, told + told);
 }
 
 TEST_F(ThreadsApplication, KnowsTheUsersFolders)
