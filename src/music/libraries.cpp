@@ -7,13 +7,12 @@ extern const EmbeddedFiles music_files; // all of data/
 
 static void load_library(Database2& library, const PString& data_folder, std::string_view extension)
 {
-    const PString folder = data_folder + "/DB";
-    if (PFile(folder).IsFolder())
-        return library.LoadFolder(folder, PString("*") + extension);
     for (const EmbeddedFile& file : music_files) {
-        if (file.name.ends_with(extension))
-            library.LoadText(data_folder + "/" + file.name, file.Text());
+        const PString copy = data_folder + "/" + file.name;
+        if (file.name.ends_with(extension) && !platform::path_info(copy.CStr()).exists)
+            library.LoadText(copy, file.Text());
     }
+    library.LoadFolder(data_folder + "/DB", PString("*") + extension);
 }
 
 MusicLibraries::MusicLibraries(const PString& data_folder)

@@ -6,8 +6,8 @@
 
 // The chords, scales and progressions of a data folder: the files of its folder "DB", with the user's own
 // chords and scales. While this lives, `chord_library`, `scale_library` and `progression_library` lead to
-// them; there is one at a time. Missing and damaged files leave the libraries shorter. Without that folder
-// they are those that we ship.
+// them; there is one at a time. For a file that is missing there, as on a full disk, the one that we ship
+// serves. Damaged files leave the libraries shorter.
 class MusicLibraries {
 public:
     explicit MusicLibraries(const PString& data_folder);

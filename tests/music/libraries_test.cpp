@@ -301,7 +301,7 @@ TEST_F(Libraries, ListTheirRecordsInMenus)
 TEST(LibraryMenus, NestGroupsInTheOrderOfTheirItems)
 {
     TempFolder folder;
-    folder.Write("DB/My.vzCHRD",
+    folder.Write("DB/Chords.vzCHRD",
         "name=\"Z\"; shortname=\"z\"; notes=0,4; group=\"Jazz/Seventh\";\n"
         "name=\"Y\"; shortname=\"y\"; notes=0,5; group=\"Jazz\";\n"
         "name=\"X\"; shortname=\"x\"; notes=0,6; group=\"Jazzy\";\n"
@@ -332,8 +332,8 @@ TEST(LibraryMenus, BearGroupsOfAnyDepth)
     for (int level = 1; level < 40000; level++)
         group += "/a";
     TempFolder folder;
-    folder.Write(
-        "DB/My.vzCHRD", "name=\"Deep\"; shortname=\"d\"; notes=0,4; group=\"" + group + "\";\nname=\"\";\n");
+    folder.Write("DB/Chords.vzCHRD",
+        "name=\"Deep\"; shortname=\"d\"; notes=0,4; group=\"" + group + "\";\nname=\"\";\n");
     MusicLibraries libraries(folder.Path());
     UIPopUp menu;
     build_chord_menu(menu);
@@ -358,7 +358,7 @@ TEST(LibraryFiles, EndAScaleAtAStepThatNoNumberHolds)
 TEST(LibraryFiles, ReadEveryFormOfTheirRecords)
 {
     TempFolder folder;
-    folder.Write("DB/My.vzCHRD",
+    folder.Write("DB/Chords.vzCHRD",
         "name=\"Major\"; shortname=\"\"; notes=0,4,7;\n"
         "name=\"One\"; shortname=\"one\"; notes1=0,1,5,8;\n"
         "name=\"Two\"; shortname=\"two\"; notes=0,4; notes1=1,5,8;\n"
@@ -367,13 +367,13 @@ TEST(LibraryFiles, ReadEveryFormOfTheirRecords)
         "name=\"Long\"; shortname=\"long\"; "
         "notes=0,1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18,19,20,21,22,23,24,"
         "25,26,27,28,29,30,31,32,33,34;\n");
-    folder.Write("DB/My.vzSCAL",
+    folder.Write("DB/Scales.vzSCAL",
         "name=\"Steps\"; intervals=2,2,1,2,2,2,1;\n"
         "name=\"Two\"; intervals=3,4;\n"
         "name=\"Far\"; intervals=5,7,1;\n"
         "name=\"Nothing\";\n"
         "name=\"Long\"; notes=0,1,2,3,4,5,6,7,8,9,10,11,12,13;\n");
-    folder.Write("DB/My.vzCHPR",
+    folder.Write("DB/Progressions.vzCHPR",
         "name=\"*\"; chords=\"C - G\";\n"
         "name=\"Mine\"; chords=\"C\",\"A[1ST INV]\",\"nonsense\"; lengths=1024,512;\n"
         "chords=\"C\";\n");
@@ -451,13 +451,13 @@ TEST_F(Libraries, KeepWhatTheUserAdds)
 TEST(LibraryFiles, ComeBackAsTheyWere)
 {
     TempFolder folder;
-    folder.Write("DB/My.vzCHRD",
+    folder.Write("DB/Chords.vzCHRD",
         "name=\"Major\"; shortname=\",M\"; notes=0,4,7; group=\"Triads\"; mood=\"bright\";\n"
         "name=\"One\"; shortname=\"m7\"; notes1=1,4,8,11; kind=1; _harmony=0.5;\n");
-    folder.Write("DB/My.vzSCAL",
+    folder.Write("DB/Scales.vzSCAL",
         "name=\"Major\"; notes=0,2,4,5,7,9,11;\n"
         "name=\"Steps\"; intervals=2,2,8; additionalnotes=1; group=\"Old\"; mood=\"sad\";\n");
-    folder.Write("DB/My.vzCHPR",
+    folder.Write("DB/Progressions.vzCHPR",
         "name=\"*\"; chords=\"C3 - bVIIm7/II\"; chordcount=2;\n"
         "name=\"Mine\"; chords=\"C\",\"F[Open voices@0;1,2;0]\"; lengths=1024,512; mood=\"wild\";\n");
 
@@ -486,7 +486,7 @@ TEST(LibraryFiles, ComeBackAsTheyWere)
     std::string before = texts(); // all files are written anew
     EXPECT_NE(before.find("bVIIm7/II"), std::string::npos) << before;
     EXPECT_NE(before.find("Steps|Old|sad"), std::string::npos) << before;
-    EXPECT_TRUE(folder.Read("DB/My.vzCHRD").starts_with("VZCD"));
+    EXPECT_TRUE(folder.Read("DB/Chords.vzCHRD").starts_with("VZCD"));
     EXPECT_EQ(texts(), before);
 }
 
@@ -503,13 +503,13 @@ TEST(LibraryFiles, ForgetTheOldNotesOfAnEditedChord)
     }
 }
 
-TEST(LibraryFiles, LeaveTheRestWhenOneIsMissingOrDamaged)
+TEST(LibraryFiles, LeaveTheRestWhenOneIsEmptyOrDamaged)
 {
     for (const char* damage : {"", "\x01\x02\x03", "VZCD and nothing more", "name=", "\"", "=;=;\n;;\n,"}) {
         TempFolder folder;
         install_libraries(folder.Path());
         folder.Write("DB/Chords.vzCHRD", damage);
-        std::filesystem::remove(folder / "DB/Scales.vzSCAL");
+        folder.Write("DB/Scales.vzSCAL", "");
         MusicLibraries libraries(folder.Path());
         EXPECT_EQ(chord_library->Items().Count(), 0) << damage;
         EXPECT_EQ(MyChord::FromText("Fm").name, "Major");
@@ -537,7 +537,7 @@ TEST(LibraryFiles, AreGivenToTheUserOnce)
     EXPECT_EQ(install_libraries(folder / "file"), -1);
 }
 
-TEST(LibraryFiles, AreThoseOfTheProgramWhereNoFolderCanBeMade)
+TEST(LibraryFiles, AreThoseOfTheProgramWhereTheyCannotBeWritten)
 {
     auto list = [](const PString& data_folder) {
         MusicLibraries libraries(data_folder);
@@ -551,8 +551,13 @@ TEST(LibraryFiles, AreThoseOfTheProgramWhereNoFolderCanBeMade)
     };
     TempFolder folder;
     install_libraries(folder.Path());
+    const std::string all = list(folder.Path());
     const std::string nowhere = folder.Write("file", "");
-    EXPECT_EQ(list(nowhere), list(folder.Path()));
+    EXPECT_EQ(list(nowhere), all);
+    for (const char* name : {"DB/Chords.vzCHRD", "DB/Scales.vzSCAL", "DB/Progressions.vzCHPR"}) {
+        std::filesystem::remove(folder / name);
+        EXPECT_EQ(list(folder.Path()), all) << name;
+    }
 
     MusicLibraries libraries(nowhere);
     EXPECT_EQ(scale_library->AddScale(Scale::FromName("Major")), -1); // it can't be saved
@@ -565,7 +570,7 @@ TEST(LibraryFiles, SurviveEveryDamage)
         "chords=\"C - Am[1ST INV]\",\"I/V\"; lengths=9,-9; group=\"G/H\";\nname=\"*\"; chords=1\n";
     TempFolder folder;
     auto load = [&](const std::string& content) {
-        for (const char* name : {"DB/A.vzCHRD", "DB/A.vzSCAL", "DB/A.vzCHPR"})
+        for (const char* name : {"DB/Chords.vzCHRD", "DB/Scales.vzSCAL", "DB/Progressions.vzCHPR"})
             folder.Write(name, content);
         MusicLibraries libraries(folder.Path());
         MyChord chord;
