@@ -176,6 +176,18 @@ TEST_F(Files, StoredProjectsKeepTheirOptions)
         << "A new one stands behind the last, in the table and here.";
 }
 
+TEST_F(Files, WhatTheUserChoosesIsThereWhenTheProjectOpens)
+{
+    for (const OptionRow& row : option_table()) {
+        for (const double value : {row.lowest, row.highest}) {
+            context->SetOption(row.option, value);
+            const ContextOptions chosen = State()->options;
+            ASSERT_TRUE(LoadBytes(StateBytes()));
+            EXPECT_EQ(State()->options, chosen) << "row " << &row - option_table().data() << " at " << value;
+        }
+    }
+}
+
 TEST_F(Files, TheNextRunBeginsWithThePhraseAndTheSettingsOfTheLast)
 {
     EXPECT_EQ(Chords(), "C:4096");

@@ -208,7 +208,8 @@ TEST_F(PanelControls, ChoosersSetTheirOptionAndShowALoadedOne)
 // The values are those of the option after each click.
 const EntriesCase rows_of_choices[] = {
     {rhythm, "allowed lengths", &O::modern_allowed_lengths, 8,
-        {{"1/16", 0x1F}, {"3/16", 0x1B}, {"8/16", 0x9B}}},
+        {{"1/16", 0x1F}, {"3/16", 0x1B}, {"8/16", 0x9B}, {"1/16", 0x9A}, {"2/16", 0x98}, {"4/16", 0x90},
+            {"5/16", 0x80}, {"8/16", 0x1}, {"1/16", 0x1}}}, // one always stays
     {{"Rhythm", "Algo #2"}, "subdivision mode", &O::subdivision_mode, 3,
         {{"Random subdivision", 1}, {"Successive subdivision", 2}, {"Random weighted subdivision", 0}}},
     {chord_settings, "repeat chord notes", &O::repeat_chord_notes, 2, {{"Yes", 1}, {"No", 0}}},
