@@ -46,10 +46,13 @@ TEST_F(HostProgram, SaysWhyItCannotStart)
 {
     EnvironmentVariable no_display("DISPLAY", "");
     std::string text = folder_.Write("text.mid", "no song");
+    std::string missing = folder_ / "missing.mid";
     std::string library = folder_.Write("broken.so", "no library");
     EXPECT_EQ(Run(song_),
         "quorvane-host: there is no display for the window; --render OUT.mid works without one\n1\n");
     EXPECT_EQ(Run(text), "quorvane-host: " + text + ": the plug-in doesn't take this file\n1\n");
+    for (const char* option : {"", "--state "})
+        EXPECT_EQ(Run(option + missing), "quorvane-host: " + missing + ": there is no such file\n1\n");
     EXPECT_EQ(Run(library), "quorvane-host: " + library + ": file too short\n1\n");
     EXPECT_EQ(Run("--state " + text), "quorvane-host: " + text + ": this is no state of the plug-in\n1\n");
 }
