@@ -1,6 +1,7 @@
 #include "plugin/editor_window.h"
 
 #include "editor/window/hosted_editor.h"
+#include "editor/window/window_placement.h"
 #include "ui/desktop/ui_thread.h"
 #include "ui/paint/text/font_engine.h"
 #include "ui/paint/theme/color_manager.h"
@@ -121,6 +122,8 @@ std::optional<WindowPlace> EditorWindow::Place() const
         if (!window_)
             return;
         WindowSize size = window_->Size();
+        if (size.width < smallest_editor.width || size.height < smallest_editor.height)
+            return;
         PRect frame = window_->Place().frame;
         place = {size.width, size.height, static_cast<int>(frame.left), static_cast<int>(frame.top)};
     });

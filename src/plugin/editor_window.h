@@ -41,11 +41,14 @@ public:
     void DeleteEditor();
 
     // Of the open window, if there is one
-    std::optional<WindowPlace> Place() const;
     std::optional<WindowSize> TakeAskedSize(); // what the editor would like
     void Resize(WindowSize size);
 
-    // For the next time: none when the size is the host's
+    // None below the least size, which doesn't pass for the user's: some hosts open the editor in a window
+    // that isn't set up yet.
+    std::optional<WindowPlace> Place() const;
+
+    // For the next time: none also when the size is the host's
     std::optional<WindowPlace> PlaceToKeep() const;
 
     // For the editor, if there is one. From any thread: nobody waits for it.

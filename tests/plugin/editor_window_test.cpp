@@ -246,8 +246,9 @@ TEST_F(ThreadsEditorWindow, HoldsUpNobodyWhileAHandlerComputes)
     XServer::Do(at(470, 20) + " click 1");
     EXPECT_TRUE(Shows(470, 20, 0x00ff00));
 
-    host->Resize(440, 350);
-    EXPECT_TRUE(eventually([&] { return editor->plugin_side.Place()->height == 350; }));
+    host->Resize(500, 350);
+    EXPECT_TRUE(
+        eventually([&] { return editor->plugin_side.Place().value_or(WindowPlace()).height == 350; }));
     EXPECT_TRUE(Shows(20, 20, 0xff0000)); // it keeps its pixels
     editor->plugin_side.Close();
     EXPECT_TRUE(editor->Open(host->Inner()));
