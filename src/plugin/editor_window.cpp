@@ -156,7 +156,11 @@ void EditorWindow::Send(const PMessage& message)
     Post([copy = PMessage(message)](HostedEditor& editor) mutable { editor.HandleMessage(copy); });
 }
 
-void EditorWindow::ShowError(const char* text)
+bool EditorWindow::ShowError(const char* text)
 {
+    std::lock_guard guard(window_mutex_);
+    if (!window_)
+        return false;
     Post([text = PString(text)](HostedEditor& editor) { editor.ShowError(text); });
+    return true;
 }

@@ -53,7 +53,7 @@ public:
 
     // For the editor, if there is one. From any thread: nobody waits for it.
     void Send(const PMessage& message);
-    void ShowError(const char* text);
+    bool ShowError(const char* text); // false when no window is open in which the user could read it
 
 private:
     struct Resources; // fonts and colours

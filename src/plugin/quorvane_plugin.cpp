@@ -203,24 +203,3 @@ void QuorvanePlugin::OnIdle()
     if (unit_->TakeNewEdits())
         TellHostOfEdit();
 }
-
-// The state
-
-bool QuorvanePlugin::SerializeState(PBuffer& chunk)
-{
-    PBuffer state;
-    if (!unit_->Serialize(state))
-        return false;
-    write_state_chunk(chunk, unit_->GetPlace(), state.Content());
-    return true;
-}
-
-int QuorvanePlugin::UnserializeState(PBuffer& chunk, int start)
-{
-    WindowPlace place = unit_->GetPlace();
-    std::span<const uint8_t> state;
-    int end = read_state_chunk(chunk, start, place, state);
-    unit_->SetPlace(place);
-    unit_->Unserialize(state);
-    return end;
-}

@@ -23,8 +23,8 @@ protected:
     void CloseWindow() override;
     void OnIdle() override;
 
-    bool SerializeState(PBuffer& chunk) override;
-    int UnserializeState(PBuffer& chunk, int start) override;
+    bool SerializeState(PBuffer& chunk) override { return unit_->Serialize(chunk); }
+    int UnserializeState(PBuffer& chunk, int start) override { return unit_->Unserialize(chunk, start); }
     bool DropFile(const PString& path) override { return unit_->DropFile(path); }
 
 private:

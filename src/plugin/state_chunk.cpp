@@ -2,6 +2,8 @@
 
 #include "framework/fourcc.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr uint32_t chunk_tag = fourcc("Qvn2");
@@ -29,6 +31,14 @@ void write_state_chunk(PBuffer& chunk, const WindowPlace& place, std::span<const
     chunk.WriteInt32(place.top);
     chunk.WriteInt32(static_cast<int32_t>(state.size()));
     chunk.WriteBytes(state);
+}
+
+bool may_hold_phrase(std::span<const uint8_t> chunk)
+{
+    constexpr size_t size_without_state = 24;
+    constexpr size_t shortest_state = 2;
+    return chunk.size() >= size_without_state + shortest_state
+        && std::ranges::any_of(chunk.subspan(size_without_state), [](uint8_t byte) { return byte != 0; });
 }
 
 int read_state_chunk(PBuffer& chunk, int start, WindowPlace& place, std::span<const uint8_t>& state)

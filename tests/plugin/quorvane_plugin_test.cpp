@@ -8,6 +8,7 @@
 #include "tests/host_window.h"
 #include "tests/plugin/real_phrase.h"
 #include "tests/plugin/test_parts.h"
+#include "tests/song/midi_bytes.h"
 #include "tests/temp_folder.h"
 #include "tests/x_server.h"
 #include "ui/desktop/ui_thread.h"
@@ -108,6 +109,43 @@ TEST_F(ThreadsQuorvanePlugin, KeepsAStateThatItDoesNotUnderstand)
     EXPECT_EQ(host->SaveState(), test_chunk("from the future"));
     EXPECT_TRUE(host->DropFile("/a/song.mid"));
     EXPECT_EQ(host->SaveState(), test_chunk("note 2"));
+}
+
+TEST_F(ThreadsQuorvanePlugin, GivesEveryDamagedChunkBackAsItCame)
+{
+    using Bytes = std::vector<uint8_t>;
+    constexpr size_t size_of_head = 24;
+    constexpr size_t shortest = size_of_head + 2; // anything less holds no phrase
+
+    auto start = [] { return PluginHost::Start(make_real_plugin, 48000, 1000); };
+    auto first = start();
+    ASSERT_TRUE(first->DropFile(folder_.Write("song.mid", midi_file(96, {"00 90 3C 64 60 80 3C 40"}))));
+    const Bytes whole = first->SaveState();
+    auto comes_back = [&](const Bytes& chunk) {
+        auto host = start();
+        host->LoadState(chunk);
+        return host->SaveState() == chunk && Play(*host, 1) == "";
+    };
+
+    for (size_t size = shortest; size < whole.size(); size++)
+        ASSERT_TRUE(comes_back({whole.begin(), whole.begin() + size})) << "cut off at " << size;
+    for (const size_t place : {0, 1, 2, 3, 20, 21, 22, 23}) {
+        for (int bit = 0; bit < 8; bit++) {
+            Bytes damaged = whole;
+            damaged[place] ^= 1 << bit;
+            damaged.push_back('!'); // hosts may append something
+            EXPECT_TRUE(comes_back(damaged)) << "bit " << bit << " of byte " << place;
+        }
+    }
+
+    const Bytes empty = test_chunk("", {1000, 600, 30, 30});
+    for (const size_t size : {size_of_head, size_of_head + 1, size_of_head + 8}) {
+        auto host = start();
+        Bytes filled_up = empty;
+        filled_up.resize(size);
+        host->LoadState(filled_up);
+        EXPECT_EQ(host->SaveState(), empty);
+    }
 }
 
 TEST_F(ThreadsQuorvanePlugin, PlaysWhereNoDataFolderCanBeMade)
@@ -369,17 +407,43 @@ TEST_F(ThreadsPluginEditor, ShowsStatesThatCannotBeLoaded)
 
 TEST_F(ThreadsPluginEditor, OnlyAnEditReplacesAStateThatCannotBeLoaded)
 {
-    auto host = PluginHost::Start(make_real_plugin, 48000, 1000);
-    host->LoadState(test_chunk("from the future"));
-    host->OpenEditor(window_->Inner());
-    EXPECT_TRUE(Hears("Quorvane state could not be loaded."));
-    host->transport.SetTempo(90);
-    Play(*host, 1);
-    newest_context->SetTimeSignature({3, 4});
-    EXPECT_EQ(newest_context->Tempo(), 90);
-    EXPECT_EQ(host->SaveState(), test_chunk("from the future"));
-    newest_context->AddNote(0, 256, 60);
-    EXPECT_NE(host->SaveState(), test_chunk("from the future"));
+    std::vector<uint8_t> cut_off =
+        test_chunk("from the future", {700, 500, HostWindow::left, HostWindow::top});
+    cut_off.pop_back();
+    for (const bool is_open : {false, true}) { // when the state comes
+        auto host = PluginHost::Start(make_real_plugin, 48000, 1000);
+        if (is_open)
+            host->OpenEditor(window_->Inner());
+        host->LoadState(cut_off);
+        EXPECT_EQ(host->SaveState(), cut_off);
+        if (!is_open)
+            host->OpenEditor(window_->Inner());
+        EXPECT_TRUE(Hears("Quorvane state could not be loaded."));
+        host->transport.SetTempo(90);
+        Play(*host, 1);
+        newest_context->SetTimeSignature({3, 4});
+        EXPECT_EQ(newest_context->Tempo(), 90);
+        const int width = is_open ? 900 : 800;
+        window_->Resize(width, 550);
+        EXPECT_TRUE(eventually([&] { return host->GetEditorBounds().right == width; }));
+        EXPECT_EQ(host->SaveState(), cut_off);
+        host->CloseEditor();
+        host->OpenEditor(window_->Inner());
+        EXPECT_EQ(host->SaveState(), cut_off);
+        EXPECT_EQ(TestEditor::TakeLines().find("could not"), std::string::npos); // once is enough
+        newest_context->AddNote(0, 256, 60);
+        auto phrase = [&] {
+            const std::vector<uint8_t> chunk = host->SaveState();
+            return std::vector(chunk.begin() + 20, chunk.end()); // behind the window's place
+        };
+        const std::vector<uint8_t> edited = phrase();
+        EXPECT_GT(edited.size(), cut_off.size());
+        host->CloseEditor();
+        host->LoadState(cut_off); // the user hears of it when he can
+        host->OpenEditor(window_->Inner());
+        EXPECT_TRUE(Hears("Quorvane state could not be loaded."));
+        EXPECT_EQ(phrase(), edited);
+    }
 }
 
 namespace {
