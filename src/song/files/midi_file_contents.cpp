@@ -59,14 +59,19 @@ private:
     static constexpr int none = std::numeric_limits<int>::max();
 
     // A key sounds once at a time, but hands and programs often strike it again before they end the note
-    // before. Its ends come in the order of its strikes, unless the file lacks some.
+    // before. An end is that of the last strike; only right at that strike it is that of the note before, if
+    // this still lacks one. An end too many shows that the others came one strike late, since the last note
+    // that lacks one: all these notes were held until the next.
     struct Key {
-        std::vector<int> notes; // the last ones, each struck before all ends of those before it had come
-        int ends_due = 0;
-        int double_strikes = 0; // of the last note: some files strike a note twice at once
-        bool may_lack_ends = false; // the note before was struck twice, and has ended once
+        struct EarlierNote {
+            int index;
+            int length_until_next;
+            int ends_due;
+        };
 
-        void ForgetNotesBefore();
+        int last = -1;
+        int ends_due = 0; // some files strike a note twice at once, and end it as often
+        std::vector<EarlierNote> earlier; // from the first one that lacks an end; mostly there is none
     };
 
     int TrackOf(int channel);
@@ -74,7 +79,9 @@ private:
     int FindNamed(int channel, const PString& name) const;
     void Rename(size_t index, const PString& name);
     void NameNewTracks(const PString& name);
-    void LeaveLast(Key& struck, midi_import_event& last);
+    Key& KeyOf(int track, int key);
+    void LeaveLast(Key& struck);
+    void HoldEarlierNotes(Key& ended);
     void AddTimeChange(const MidiFileImport::time_change& change);
 
     MidiFileImport& import_;
@@ -84,6 +91,7 @@ private:
     std::vector<midi_import_event> notes_;
     int shortest_note_ = 1;
     std::vector<std::array<Key, 128>> keys_; // for each record
+    int first_new_note_ = 0; // of the track that is being read
 
     // For each channel, the first record of every name.
     std::array<std::unordered_map<PString, int>, 16> named_tracks_;
@@ -134,6 +142,7 @@ void ImportHooks::Mf_trackstart()
     own_tracks_.fill(none);
     is_at_start_ = true;
     first_new_track_ = import_.tracks.size();
+    first_new_note_ = static_cast<int>(notes_.size());
     track_name_.MakeEmpty();
     instrument_name_.MakeEmpty();
 }
@@ -200,70 +209,79 @@ void ImportHooks::Mf_noteon(int channel, int key, int velocity)
     if (key > 127 || notes_.size() == most_notes)
         return;
     int track = TrackOf(channel);
-    Key& struck = keys_[track][key];
+    Key& struck = KeyOf(track, key);
     auto level = static_cast<uint8_t>(std::min(velocity, 127));
-    midi_import_event* last = struck.notes.empty() ? nullptr : &notes_[struck.notes.back()];
-    if (last && last->length == 0 && last->time == Mf_tracktime) {
-        last->velocity = std::max(last->velocity, level);
-        struck.ends_due++;
-        struck.double_strikes++;
-        return;
+    if (struck.last >= 0) {
+        midi_import_event& last = notes_[struck.last];
+        if (last.length == 0 && last.time == Mf_tracktime) {
+            last.velocity = std::max(last.velocity, level);
+            struck.ends_due++;
+            return;
+        }
+        LeaveLast(struck);
     }
-    if (last)
-        LeaveLast(struck, *last);
-    struck.notes.push_back(static_cast<int>(notes_.size()));
-    struck.ends_due++;
-    struck.double_strikes = 0;
+    struck.last = static_cast<int>(notes_.size());
+    struck.ends_due = 1;
     notes_.push_back({Mf_tracktime, 0, static_cast<uint8_t>(key), level, static_cast<uint16_t>(track)});
 }
 
-// The key is about to be struck anew.
-void ImportHooks::LeaveLast(Key& struck, midi_import_event& last)
+// What an earlier track of the same record has left open stays open.
+ImportHooks::Key& ImportHooks::KeyOf(int track, int key)
 {
-    const bool sounds = last.length == 0;
-    // An earlier track of the same record may have left a note open that starts later: it stays as it is.
-    const bool is_before = last.time < Mf_tracktime;
-    if (sounds && is_before)
-        last.length = length_until(Mf_tracktime, last);
+    Key& found = keys_[track][key];
+    if (found.last < first_new_note_)
+        found = {};
+    return found;
+}
 
-    if (struck.may_lack_ends)
-        struck.ForgetNotesBefore();
-    const bool is_held = is_before && struck.ends_due > 0;
-    struck.may_lack_ends = is_held && !sounds && struck.double_strikes > 0;
-    if (!is_held) {
-        struck.notes.clear();
+// The key is about to be struck anew.
+void ImportHooks::LeaveLast(Key& struck)
+{
+    midi_import_event& last = notes_[struck.last];
+    // Many files strike a note twice and end it once. It lacks an end only as long as it is a click.
+    constexpr int64_t clicks_per_quarter = 32;
+    if (clicks_per_quarter * last.length >= import_.division)
         struck.ends_due = 0;
-    }
+    int until_now = length_until(Mf_tracktime, last);
+    if (struck.ends_due > 0 || !struck.earlier.empty())
+        struck.earlier.push_back({struck.last, until_now, struck.ends_due});
+    if (last.length == 0)
+        last.length = until_now;
 }
 
 void ImportHooks::Mf_noteoff(int channel, int key, int)
 {
     if (key > 127)
         return;
-    Key& ended = keys_[TrackOf(channel)][key];
-    if (ended.notes.empty())
+    Key& ended = KeyOf(TrackOf(channel), key);
+    if (ended.last < 0)
         return;
-    midi_import_event& last = notes_[ended.notes.back()];
-    // What a double strike lacks comes no later than the next strike.
-    if (std::exchange(ended.may_lack_ends, false) && last.time != Mf_tracktime)
-        ended.ForgetNotesBefore();
-    if (ended.ends_due == 0)
-        return;
+    midi_import_event& last = notes_[ended.last];
+    const bool lacks_earlier = !ended.earlier.empty() && ended.earlier.back().ends_due > 0;
+    if (lacks_earlier && last.time == Mf_tracktime)
+        return HoldEarlierNotes(ended);
 
-    last.length = std::max({last.length, length_until(Mf_tracktime, last), shortest_note_});
-    if (--ended.ends_due > 0)
+    if (ended.ends_due > 0)
+        ended.ends_due--;
+    else if (!ended.earlier.empty())
+        HoldEarlierNotes(ended);
+    else
         return;
-    // The file lacks none, so that each note before was held until the next one.
-    for (size_t i = 1; i < ended.notes.size(); i++) {
-        midi_import_event& held = notes_[ended.notes[i - 1]];
-        held.length = length_until(notes_[ended.notes[i]].time, held);
-    }
+    last.length = std::max({last.length, length_until(Mf_tracktime, last), shortest_note_});
 }
 
-void ImportHooks::Key::ForgetNotesBefore()
+// Back to the last one that lacks an end
+void ImportHooks::HoldEarlierNotes(Key& ended)
 {
-    notes = {notes.back()};
-    ends_due = 1 + double_strikes;
+    bool lacked_end = false;
+    while (!lacked_end) {
+        Key::EarlierNote& earlier = ended.earlier.back();
+        midi_import_event& note = notes_[earlier.index];
+        note.length = std::max(note.length, earlier.length_until_next);
+        lacked_end = earlier.ends_due > 0;
+        if (--earlier.ends_due <= 0)
+            ended.earlier.pop_back();
+    }
 }
 
 void ImportHooks::Mf_programchange(int channel, int program)

@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <random>
 
 namespace {
@@ -57,6 +58,9 @@ TEST(MidiFileImport, PairsNotes)
         {96, "00 90 3C 40 30 3C 41 02 3C 00 2E 3C 42 02 3C 00", " 60@0+48*64 60@48+2*65 60@96+2*66"},
         {96, "00 90 3C 40 00 3C 41 10 3C 00 20 3C 42 10 3C 00 10 3C 43 10 3C 00 10 3C 00",
             " 60@0+16*65 60@48+16*66 60@80+16*67"},
+        {96, "00 90 3C 40 00 3C 41 30 3C 42 00 3C 43 00 3C 00 00 3C 00 30 3C 00 00 3C 00",
+            " 60@0+48*65 60@48+48*67"},
+        {96, "00 90 3C 40 60 3C 41 00 3C 00 60 3C 42 00 3C 00", " 60@0+96*64 60@96+96*65 60@192+0*66"},
         {96, "00 80 3C 40", ""},
         {96, "00 90 3C FF 10 90 FF 40 10 3C 00", " 60@0+32*127"}, // damaged
         {96, "00 C0 07 00 C0 08", ""},
@@ -66,6 +70,33 @@ TEST(MidiFileImport, PairsNotes)
         EXPECT_EQ(text_of(midi_file(test.division, {test.events})),
             "Track/0/" + program + ":" + test.expected + "\n")
             << test.events;
+    }
+}
+
+// Programs end a note before the next one, behind it, or a little later, and some strike it twice.
+TEST(MidiFileImport, ChangesOnlyTheNotesWhoseEndsTheFileLacks)
+{
+    std::string events =
+        "00 90 3C 40 18 3C 00 18 3C 41 18 3C 00 18 3C 42 30 3C 43 00 3C 00 30 3C 44 00 3C 00 "
+        "30 3C 00 30 3C 45 00 3C 45 01 3C 00 2F 3C 00 00 3C 46 00 3C 46 30 3C 47 00 3C 47 "
+        "00 3C 00 00 3C 00 30 3C 00 00 3C 00 30 3C 48 02 3C 00 2E 3C 49 02 3C 00 ";
+    const std::string reaching_into_the_next = "2E 3C 4A 30 3C 4B 02 3C 00 2E 3C 4C 02 3C 00 2E 3C 00";
+    std::vector<size_t> ends;
+    for (size_t at = events.find("3C 00"); at != std::string::npos; at = events.find("3C 00", at + 1))
+        ends.push_back(at);
+    const MidiFileImport whole = import_bytes(midi_file(96, {events + reaching_into_the_next}));
+    EXPECT_EQ(to_text(whole),
+        "Track/0/-1: 60@0+24*64 60@48+24*65 60@96+48*66 60@144+48*67 60@192+48*68 60@288+48*69 60@336+48*70 "
+        "60@384+48*71 60@480+2*72 60@528+2*73 60@576+48*74 60@624+48*75 60@672+48*76\n");
+
+    for (uint32_t lacking = 1; lacking < 1u << ends.size(); lacking++) {
+        for (size_t i = 0; i < ends.size(); i++)
+            events[ends[i] + 1] = lacking >> i & 1 ? 'D' : 'C'; // the end of another key
+        const MidiFileImport import = import_bytes(midi_file(96, {events + reaching_into_the_next}));
+        int changed = 0;
+        for (size_t i = 0; i < whole.tracks[0].events.size(); i++)
+            changed += import.tracks[0].events[i].length != whole.tracks[0].events[i].length;
+        ASSERT_LE(changed, std::popcount(lacking)) << events << "\n" << to_text(import);
     }
 }
 
