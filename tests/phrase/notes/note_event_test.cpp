@@ -120,6 +120,32 @@ TEST(NoteEvent, ComesBackEqual)
     });
 }
 
+TEST(NoteEvent, KeepsTheOrderOfItsStoredFields)
+{
+    constexpr char loss[] = "Put the stored fields back into their order, or users lose their projects.";
+    constexpr int count = 18;
+    PBuffer stored;
+    PhraseNoteEvent().Write(stored);
+    stored.SetPosition(8); // behind the tag and the version
+    for (int number = 1; number <= count; number++)
+        number == 7 ? stored.WriteFloat(7) : stored.WriteInt32(number);
+
+    stored.SetPosition(0);
+    PhraseNoteEvent note;
+    ASSERT_EQ(note.Read(stored), 0);
+    const int fields[] = {note.start, note.timing_offset, note.length, note.pitch_index,
+        static_cast<int>(note.flags), note.level, static_cast<int>(note.velocity), note.octave_offset,
+        note.step_offset, note.semitone_offset, note.second_note, note.note, note.articulation_key,
+        note.articulation_key2, note.articulation_checksum, note.articulation.controller_value,
+        note.stored_word, note.second_articulation.controller_value};
+    static_assert(std::size(fields) == count);
+    for (int i = 0; i < count; i++)
+        EXPECT_EQ(fields[i], i + 1) << loss;
+    PBuffer again;
+    note.Write(again);
+    EXPECT_TRUE(std::ranges::equal(again.Bytes(), stored.Bytes())) << loss;
+}
+
 TEST(NoteEvent, ReadsShortChunks)
 {
     PBuffer buffer;
