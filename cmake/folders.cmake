@@ -18,6 +18,17 @@ target_precompile_headers(test_headers PRIVATE ${test_headers})
 # It never comes out the same twice, so the compiler cache knows it by what it is made of.
 file(CONFIGURE OUTPUT CMakeFiles/test_headers.dir/cmake_pch.hxx.gch.sum CONTENT "${GTest_VERSION} ${test_headers}")
 
+# All tests run in a locale with decimal commas, since a host may have set one. It lies beside the test programs.
+add_library(comma_locale OBJECT tests/support/comma_locale.cpp)
+target_include_directories(comma_locale PRIVATE src)
+if(german_locale)
+    set(german_numbers ${CMAKE_BINARY_DIR}/locales/de_DE.UTF-8/LC_NUMERIC)
+    add_custom_command(OUTPUT ${german_numbers}
+        COMMAND ${CMAKE_COMMAND} -E make_directory locales
+        COMMAND localedef -i de_DE -f UTF-8 locales/de_DE.UTF-8)
+    target_sources(comma_locale PRIVATE ${german_numbers})
+endif()
+
 # quorvane_keep_threaded(VARIABLE)
 # Leaves the test files that exercise threads in the list: the thread sanitizer runs nothing else.
 function(quorvane_keep_threaded variable)
@@ -65,7 +76,7 @@ function(quorvane_folder folder)
     if(tests)
         add_executable(${name}_tests ${tests})
         target_include_directories(${name}_tests PRIVATE .)
-        target_link_libraries(${name}_tests PRIVATE ${name} ${QUORVANE_TEST_SUPPORT} GTest::gtest_main)
+        target_link_libraries(${name}_tests PRIVATE comma_locale ${name} ${QUORVANE_TEST_SUPPORT} GTest::gtest_main)
         target_compile_options(${name}_tests PRIVATE ${test_options})
         target_precompile_headers(${name}_tests REUSE_FROM test_headers)
         gtest_discover_tests(${name}_tests TEST_PREFIX ${folder}: DISCOVERY_MODE PRE_TEST

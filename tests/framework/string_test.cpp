@@ -1,6 +1,5 @@
 #include "framework/list.h"
 #include "framework/string.h"
-#include "platform/folders.h"
 
 #include <gtest/gtest.h>
 
@@ -62,12 +61,9 @@ TEST(String, AssignsPartsOfItself)
 
 TEST(String, FormatsWithAPointInEveryLocale)
 {
-    setenv("LOCPATH", (platform::library_folder() + "/locales").c_str(), 1); // made by the build
-    ASSERT_TRUE(setlocale(LC_NUMERIC, "de_DE.UTF-8"));
-    ASSERT_STREQ(localeconv()->decimal_point, ",");
-    PString text = PString::Format("%s %d %.2f", repeated(60).c_str(), -3, 0.5);
-    setlocale(LC_ALL, "C");
-    EXPECT_EQ(text.View(), repeated(60) + " -3 0.50");
+    ASSERT_STREQ(localeconv()->decimal_point, ",")
+        << "All tests should run with decimal commas: install the package \"locales\", and build again.";
+    EXPECT_EQ(PString::Format("%s %d %.2f", repeated(60).c_str(), -3, 0.5).View(), repeated(60) + " -3 0.50");
 }
 
 TEST(String, ClampsIndices)

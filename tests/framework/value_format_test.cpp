@@ -98,7 +98,7 @@ TEST(ReadNumber, TellsZeroFromNoNumber)
 {
     EXPECT_EQ(read_number("0"), 0);
     EXPECT_EQ(read_number(" 9 semitones"), 9);
-    EXPECT_EQ(read_number("95,5"), 95);
+    EXPECT_EQ(read_number("95,5"), 95) << "A host may set any locale: std::from_chars reads the same in all.";
     EXPECT_EQ(read_number("-.5"), -0.5f);
     for (const char* typed : {"", " ", "abc", "-", ".", "+-3", "nan", "-inf", "1e99", "x1"})
         EXPECT_EQ(read_number(typed), std::nullopt) << typed;

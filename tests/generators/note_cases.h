@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/read_number.h"
 #include "music/note_names.h"
 #include "phrase/pitch/pitch_resolution.h"
 #include "tests/generators/generated_phrase.h"
@@ -59,9 +60,9 @@ inline GeneratedPhrase& apply_settings(GeneratedPhrase& phrase, const std::strin
         else if (phrase.Parameter(key).control_kind == ParameterDescription::note_selection)
             phrase.Parameter(key).text = value.c_str();
         else
-            phrase.Set(key, std::stof(value));
+            phrase.Set(key, read_number(value).value());
         if (const size_t dots = value.find(".."); dots != std::string::npos)
-            phrase.Parameter(key).value2 = std::stof(value.substr(dots + 2));
+            phrase.Parameter(key).value2 = read_number(value.substr(dots + 2)).value();
     }
     return phrase;
 }

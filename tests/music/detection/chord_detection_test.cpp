@@ -1,5 +1,6 @@
 #include "music/detection/chord_detection.h"
 
+#include "framework/read_number.h"
 #include "tests/music/shipped_libraries.h"
 
 #include <random>
@@ -30,7 +31,7 @@ static Notes music(std::initializer_list<const char*> voices)
             if (word == "|")
                 continue;
             size_t colon = word.find(':');
-            int length = static_cast<int>(std::stof(word.substr(colon + 1)) * eighth_note);
+            int length = static_cast<int>(read_number(word.substr(colon + 1)).value() * eighth_note);
             std::istringstream names(word.substr(0, colon));
             for (std::string name; std::getline(names, name, '+');) {
                 if (name != "r")
