@@ -31,10 +31,7 @@ protected:
 
     static std::shared_ptr<PhraseInstance> Make(const char* generator, int length)
     {
-        PhraseDef definition;
-        EXPECT_EQ(phrase_library->AssignGenerator(generator, &definition), 0) << generator;
-        definition.length = length;
-        return std::make_shared<PhraseInstance>(definition);
+        return std::make_shared<PhraseInstance>(GeneratedPhrase(generator).Length(length).instance);
     }
 
     // What a song with a bar of each major chord plays when the phrase begins it
