@@ -2,73 +2,98 @@
 
 #include "generators/generator.h"
 #include "tests/generators/generated_phrase.h"
+#include "tests/phrase/stored_keys.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-// Stored phrases find their generator by its name, and hold its flags: neither may ever change.
+// Stored phrases find their generator by its name and its values by their keys, and hold its flags: none of
+// these may ever change.
 struct StoredGenerator {
     std::string_view name;
     uint32_t flags;
+    std::string_view keys;
 };
 constexpr StoredGenerator stored_generators[] = {
-    {"Rhythm Lab", 0x100080},
-    {"Schillinger's Interference", 0x100880},
-    {"Subdivision", 0x100080},
-    {"Polyrhythm", 0x100880},
-    {"Generic Rhythm", 0x100080},
-    {"Probabilistic Rhythm", 0x100080},
-    {"Euclidean Rhythm", 0x100080},
-    {"Smooth Rhythm", 0x100080},
-    {"Modern Rhythm", 0x100080},
-    {"Modern Random Rhythm", 0x100080},
-    {"Modern Irregular Rhythm", 0x100080},
-    {"Modern Rhythm Patterns", 0x100080},
-    {"Retro Rhythm", 0x100080},
-    {"Simple Divisions", 0x100880},
-    {"Toggle Divisions", 0x100880},
-    {"Chord Generator", 0x100B40},
-    {"Generic Generator", 0x100340},
-    {"Bass Generator", 0x100340},
-    {"Phrase Morpher", 0x10D300},
-    {"Phrase Container", 0x100300},
-    {"Percussion Generator", 0x100300},
-    {"Motive Generator", 0x100300},
-    {"Fingerpicking Generator", 0x100340},
-    {"Random Melody Generator", 0x100348},
-    {"Melody Generator", 0x100348},
-    {"Melody Generator v2", 0x100348},
-    {"Dyads Run Generator", 0x100B40},
-    {"Piano Run Generator", 0x100B40},
-    {"Strings Staccato Generator", 0x100300},
-    {"Arpeggiator", 0x100340},
-    {"Rest", 0x100300},
-    {"Ostinato Generator", 0x100340},
-    {"MIDI Transformer", 0x100300},
-    {"Markov Melody Generator", 0x100340},
-    {"Piano Chord Pattern Generator", 0x100B40},
-    {"Strum Pattern Generator", 0x100340},
-    {"Modern Chord Pattern Generator", 0x100340},
-    {"Rhythm Mapper", 0x100340},
-    {"Random Note Generator", 0x100300},
+    {"Rhythm Lab", 0x100080, "SRUI"},
+    {"Schillinger's Interference", 0x100880,
+        "duration1 phase1 duration2 phase2 duration3 phase3 pulsewidth onep twop threep"},
+    {"Subdivision", 0x100080, "mode numsub"},
+    {"Polyrhythm", 0x100880, "div1 div2 div3 beats"},
+    {"Generic Rhythm", 0x100080, "density phints stresslevels"},
+    {"Probabilistic Rhythm", 0x100080, "division density randomness stresslevels"},
+    {"Euclidean Rhythm", 0x100080, "steps density offset mirror division"},
+    {"Smooth Rhythm", 0x100080, "smallestdur longestdur allow121"},
+    {"Modern Rhythm", 0x100080, "divide leadin remove16th complexity"},
+    {"Modern Random Rhythm", 0x100080, "density complexity notes shuffle"},
+    {"Modern Irregular Rhythm", 0x100080, "division divused longnote longlen lengths"},
+    {"Modern Rhythm Patterns", 0x100080, "complexity notes"},
+    {"Retro Rhythm", 0x100080, "insert length"},
+    {"Simple Divisions", 0x100880, "division weakaccent strgaccent accentevery"},
+    {"Toggle Divisions", 0x100880, "toggle"},
+    {"Chord Generator", 0x100B40, "notesel addbass"},
+    {"Generic Generator", 0x100340,
+        "chordscalenotes partialpoly allowedpartialpoly noterepetition chdnotesel othnotesel"},
+    {"Bass Generator", 0x100340, "notesel gmove lmove transpose"},
+    {"Phrase Morpher", 0x10D300, "src hsnap vsnap pair chord2gether xpose"},
+    {"Phrase Container", 0x100300, "numphr arrangement list phrcont_inorder"},
+    {"Percussion Generator", 0x100300, "complexui"},
+    {"Motive Generator", 0x100300, "complexui"},
+    {"Fingerpicking Generator", 0x100340, "notesel bass retrigger sustain"},
+    {"Random Melody Generator", 0x100348, "options harmonyprob noterange repetition"},
+    {"Melody Generator", 0x100348,
+        "mode meloptions allowedmotion firstnote lastnote mel2ndlastnote climax afterleap stepleapprop "
+        "repetition noterange expectedmovemnt"},
+    {"Melody Generator v2", 0x100348,
+        "scaleprob allowedmotion firstnote lastnote afterleap stepleapprop repetition noterange "
+        "expectedmovemnt"},
+    {"Dyads Run Generator", 0x100B40, "direction interval poly"},
+    {"Piano Run Generator", 0x100B40, "tech direction upmotion dnmotion"},
+    {"Strings Staccato Generator", 0x100300, "poly density"},
+    {"Arpeggiator", 0x100340, "notesel shape keyrange retrigger fill fillvelo"},
+    {"Rest", 0x100300, ""},
+    {"Ostinato Generator", 0x100340, "pattern repeat retrigger chdbase numvaria allowedmotion"},
+    {"MIDI Transformer", 0x100300,
+        "learn expectedness matchrhy matchmov matchscl noterange scaleopt chordnopt longestchain biggestjump "
+        "allowrep structure veloequal"},
+    {"Markov Melody Generator", 0x100340,
+        "135grf 135 opt135 132grf 132 opt132 130grf 130 opt130 536grf 536 opt536 534grf 534 opt534 532grf "
+        "532 opt532 335grf 335 opt335 331grf 331 opt331 121grf 121 212grf 212 122grf 122 211grf 211 111grf "
+        "111 rndprst reset learn"},
+    {"Piano Chord Pattern Generator", 0x100B40,
+        "pianopattern position mode 7th 7thdrop 9th 9thdrop 11th 11thdrop 13th 13thdrop bass bassvelo "
+        "humanstart humanstart2 humanlength humanvelo rootless"},
+    {"Strum Pattern Generator", 0x100340,
+        "strumpattern strongpluckvelo medpluckvelo softpluckvelo muteks lastusedstrm usesoftstrumasmute "
+        "usenonmutedks nonmuteks useautomute automute"},
+    {"Modern Chord Pattern Generator", 0x100340,
+        "chordplacement chordnote chordpolyphony chordnotelen bassplacement bassnote bassoctave bassnotelen"},
+    {"Rhythm Mapper", 0x100340, "mapping opt restore"},
+    {"Random Note Generator", 0x100300, "noterange velocity"},
 };
 
 }
 
-TEST(Generators, KeepTheNamesAndFlagsThatStoredPhrasesHold)
+TEST(Generators, KeepTheNamesFlagsAndKeysThatStoredPhrasesHold)
 {
-    for (auto [name, flags] : stored_generators) {
+    BuiltInGenerators generators;
+    for (auto [name, flags, keys] : stored_generators) {
         const auto row = std::ranges::find(generator_registry(), name, &GeneratorRow::name);
-        if (row == generator_registry().end())
+        if (row == generator_registry().end()) {
             ADD_FAILURE() << "Stored phrases that use \"" << name << "\" don't find it any more.";
-        else
-            EXPECT_EQ(row->flags, flags) << "Stored phrases hold other flags of \"" << name << "\".";
+            continue;
+        }
+        EXPECT_EQ(row->flags, flags) << "Stored phrases hold other flags of \"" << name << "\".";
+        EXPECT_EQ(stored_keys(GeneratedPhrase(row->name).Generator()), keys)
+            << "Change no key of \"" << name << "\": stored phrases would lose the value. Add new ones here.";
     }
     for (const GeneratorRow& row : generator_registry()) {
         EXPECT_EQ(std::ranges::count(stored_generators, row.name, &StoredGenerator::name), 1)
             << "Add the new generator to stored_generators: "
-            << PString::Format("{\"%s\", 0x%06X},", row.name, row.flags).CStr();
+            << PString::Format("{\"%s\", 0x%06X, \"%s\"},", row.name, row.flags,
+                   stored_keys(GeneratedPhrase(row.name).Generator()).c_str())
+                   .CStr();
     }
 }
 

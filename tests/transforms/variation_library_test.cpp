@@ -3,63 +3,68 @@
 #include "framework/buffer.h"
 #include "phrase/controllers/phrase_controller.h"
 #include "phrase/instance/phrase_instance.h"
+#include "tests/phrase/stored_keys.h"
 #include "transforms/transforms.h"
 #include "transforms/variations/expression.h"
 
 #include <gtest/gtest.h>
 
-TEST(VariationLibrary, KeepsTheNamesByWhichStoredPhrasesFindVariations)
+TEST(VariationLibrary, KeepsTheNamesAndKeysThatStoredPhrasesHold)
 {
-    std::string names;
+    std::string stored;
     VariationDB library;
-    for (int i = 0; i < library.Items().Count(); i++)
-        names += library.Items()[i]->name.CStr() + std::string("\n");
-    EXPECT_EQ(names, R"(Accents 4ths/8ths/16ths
-Add Chord Notes
-Add Interval
-Adjust Note Lengths
-Adjust Note Lengths v2
-Apply Melody
-Apply Rhythm
-Apply Shape
-Audio Gain
-Delay Notes
-Double Note
+    for (const DatabaseItem* item : library.Items()) {
+        PhraseController variation;
+        library.ResolvePreset(item->name, variation);
+        const std::string keys = stored_keys(variation);
+        stored += item->name.CStr() + (keys.empty() ? "" : ": " + keys) + "\n";
+    }
+    EXPECT_EQ(stored, R"(Accents 4ths/8ths/16ths: accent1p4 accent1p8 accent1p16
+Add Chord Notes: numchnotes poly muteorig
+Add Interval: interval poly muteorig
+Adjust Note Lengths: notelengths
+Adjust Note Lengths v2: notelengths parameter
+Apply Melody: rhythm allnotes usemelacc removehigher mtranspose mexpr bgexpr
+Apply Rhythm: rhythm joinnotes removebadnotes sustainnotes preserverh
+Apply Shape: rhythm
+Audio Gain: gain
+Delay Notes: amount truncate
+Double Note: selection parameter
 Double Phrase
-Expression
-Extract Notes
-Extract Rhythm
-Humanize
-Insert Connecting Notes
-Insert Connection To Next Phrase
-Join Notes
-Limit Note Range
-Make Monophonic
-MIDI Echo
-Mirror Horizontally
+Expression: expression strong middle weak offbeat
+Extract Notes: pass1 pass2 pass3 pass4
+Extract Rhythm: setnote notenum
+Humanize: amount len velo
+Insert Connecting Notes: numnotes mode length
+Insert Connection To Next Phrase: connectingnotes length
+Join Notes: inhibit inhchrd tolerance
+Limit Note Range: rangelow rangehi rangemode
+Make Monophonic: sametime
+MIDI Echo: delay sdelay numreps decay swing
+Mirror Horizontally: preserve
 Mirror Vertically
-Permute Chord Notes
-Quantize
-Re-rhythmize Phrase
-Remove Note
-Remove Short Notes
-Rests
-Rhythm Mapper
-Rotate Notes
-Show/Hide Non-Existent Chord Notes
-Simplify Phrase
-Slice Phrase
-Spread Out Chord Notes
-Staccato-Legato
-Strumming
-Swap Chord Notes
-Swing
-Transpose
+Permute Chord Notes: unused
+Quantize: selection amount qccs
+Re-rhythmize Phrase: count
+Remove Note: selection parameter
+Remove Short Notes: length removesh
+Rests: start length restart
+Rhythm Mapper: rhythm mapping opt
+Rotate Notes: amount truncate snap
+Show/Hide Non-Existent Chord Notes: showhide
+Simplify Phrase: steps
+Slice Phrase: count boundary nonoteslicing perm 4mula repeat rest
+Spread Out Chord Notes: extension
+Staccato-Legato: staccatolegato
+Strumming: direction strumming deltavelo firstvelo restvelo
+Swap Chord Notes: selection
+Swing: division swing
+Transpose: transpose octavexpose stepsxpose
 Triple Phrase
-Velocity
-Velocity Generator
-Velocity Range
-)") << "Add a new one here; never change one.";
+Velocity: velo
+Velocity Generator: function graf p1 p2 p3 p4 linearity rnd
+Velocity Range: downvelo downrnd onvelo onrnd offvelo offrnd eighthvelo eighthrnd sixteenthvelo sixteenthrnd
+)") << "Change no name and no key: stored phrases would lose the variation or the value. Add new ones here.";
 }
 
 TEST(VariationLibrary, FindsVariationsByTheirExactNames)
