@@ -113,6 +113,16 @@ public:
         return read_uri_list(list).at(0);
     }
 
+    // Lets go over another part of the same window.
+    void DragOutOnto(std::string_view target, std::string_view name)
+    {
+        XServer::Do(PointerTo(Touch(name)) + " mousedown 1");
+        WaitUntil("the drag begins", [&] { return window_->IsSomethingDragged(); });
+        XServer::Do(PointerTo(Touch(target)) + " mouseup 1");
+        WaitUntil("the drag ends", [&] { return !window_->IsSomethingDragged(); });
+        Finish("");
+    }
+
     // Eyes. They wait until the screen shows what the model does, and throw when it never does.
 
     void See(std::string_view name) { SeeArea(Find(name).frame); }

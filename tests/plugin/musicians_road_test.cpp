@@ -293,6 +293,10 @@ TEST_F(MusiciansRoad, TopRow)
     Look([&] { TurnWheel(numerator, 1); });
     EXPECT_EQ(Saved()->signature, (TimeSignature{5, 4}));
     expect_notes_in_file(*Saved()->notes, PString(DragOut("Drag")));
+    Try([&] {
+        Click("Mirror V");
+        DragOutOnto("midieditor", "Drag");
+    });
 
     OpenAndClose("Presets", pointer_right);
     Click("Presets");

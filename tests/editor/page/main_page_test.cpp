@@ -340,6 +340,29 @@ TEST_F(MainPageTest, WhatIsDraggedOutCanBeDroppedAgain)
     EXPECT_TRUE(ShowsWholePhrase());
 }
 
+TEST_F(MainPageTest, APhraseThatIsLetGoOverItsOwnNotesStaysAsItIs)
+{
+    OpenWithMelody();
+    const std::string first = Notes();
+    context->MirrorTimes();
+    const std::shared_ptr<const PhraseNoteList> notes = State()->notes;
+    auto drag_onto = [this](const char* target) {
+        test.Press(At("Drag"));
+        DropFiles(target, test.desktop.dragged_files);
+        test.Release();
+        return test.desktop.dragged_files;
+    };
+    const Texts files = drag_onto("midieditor");
+    EXPECT_EQ(State()->notes, notes);
+    drag_onto("rhythm source");
+    EXPECT_TRUE(State()->rhythm_source_name.StartsWith("Quorvane 02"));
+    context->Undo();
+    EXPECT_EQ(Notes(), first);
+
+    DropFiles("midieditor", files); // from the file manager
+    EXPECT_NE(Notes(), first);
+}
+
 TEST_F(MainPageTest, SavesAPhraseAndLoadsItFromTheList)
 {
     OpenWithMelody();

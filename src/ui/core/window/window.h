@@ -260,7 +260,8 @@ public:
     // True when somebody took it.
     bool DragFilesOut(const PMessage& message, const DragImages& images = {});
 
-    // The first file of our own last drag; empty when that was to count as another program's.
+    // The first file that is being dragged out of this window, also for the drop that ends the drag here.
+    // Empty when it is to count as another program's.
     const PString& DragTag() const;
 
     // Keyboard

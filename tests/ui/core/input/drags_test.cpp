@@ -74,6 +74,44 @@ TEST_F(ThreadsDrags, FilesGoOutThroughTheDesktopAndOurOwnTargetsSeeThem)
     EXPECT_EQ(log.Take(), "target entered with drag 210,10; target left -1,-1; taken");
 }
 
+TEST_F(ThreadsDrags, ADropCanBeToldToBeOurOwnButNotOnceTheDragIsOver)
+{
+    auto drop = [&] { test.DragFiles(DragAction::dropped, {210, 10}, {"/a.mid"}); };
+    const std::pair<std::function<void()>, const char*> ends[] = {
+        {[&] {
+             test.Together([&] {
+                 drop();
+                 test.Release();
+             });
+         },
+            "own; taken"},
+        {[&] { test.Release(); }, "taken"},
+        {[&] {
+             test.Close();
+             test.Reopen();
+         },
+            "not taken"},
+        {[&] {
+             test.Do([&] { test.Root().DeleteChild(source); });
+             test.Release();
+         },
+            "not taken"},
+    };
+    PMessage files(UIWindowBase::dropped_files);
+    files.AddCString("file", "/a.mid");
+    target->on_drop = [this](UIElement&, PMessage* message) {
+        log.Add(window.DragTag() == message->FindCString("file") ? "own" : "another's");
+    };
+    for (const auto& [end, told] : ends) {
+        DragOnPress(files);
+        test.Press({10, 10});
+        end();
+        EXPECT_EQ(log.Take(), told);
+        drop();
+        EXPECT_EQ(log.Take(), "another's");
+    }
+}
+
 TEST_F(ThreadsDrags, OtherMessagesAreDraggedInsideWithTheirImage)
 {
     const Canvas moved(10, 10, 0xFF00FF00);
