@@ -92,6 +92,24 @@ TEST_F(ThreadsPresetsPopup, HasTheKeyboardAndOpensWithItsNameBeingTyped)
     EXPECT_FALSE(test.desktop.has_keyboard);
 }
 
+TEST_F(ThreadsPresetsPopup, OffersANameThatNoPresetHas)
+{
+    auto offered = [this](const PString& group) {
+        Open(group);
+        const PString name = All<UITextControl>().at(0)->GetText();
+        window.DismissTopLayer();
+        return name;
+    };
+    for (const char* other : {"new preset", "New Preset ", "New Preset 3", "Verse", "alto"})
+        Store(other);
+    EXPECT_EQ(offered({}), "New Preset");
+    Store("New Preset");
+    EXPECT_EQ(offered({}), "New Preset 2");
+    Store("New Preset 2", "Drums");
+    EXPECT_EQ(offered({}), "New Preset 2");
+    EXPECT_EQ(offered("Drums"), "New Preset 4");
+}
+
 TEST_F(ThreadsPresetsPopup, RemovingKeepsItOpenAndPointingAtItsButton)
 {
     for (const char* name : {"a", "b with a name that makes it wide", "c"})
