@@ -175,6 +175,20 @@ TEST_F(DropCoversTest, FollowTheWindowsBelow)
     }
 }
 
+// As parts of the host they stay above it. Mutter lowers no window that asks to be above another one.
+TEST_F(DropCoversTest, AskACompositorToLieBelowTheHost)
+{
+    XSelectInput(host.display, host.root, SubstructureNotifyMask);
+    XSync(host.display, False);
+    DragAsCompositor();
+    XEvent wish{};
+    EXPECT_TRUE(Wait(
+        {}, [&] { return XCheckTypedWindowEvent(host.display, Covers()[0], ClientMessage, &wish) == True; }));
+    EXPECT_EQ(wish.xclient.message_type, host.Name("_NET_RESTACK_WINDOW"));
+    EXPECT_EQ(wish.xclient.data.l[1], static_cast<long>(host.outer));
+    EXPECT_EQ(wish.xclient.data.l[2], Below);
+}
+
 // A compositor may give them the keyboard, for which they have no use.
 TEST_F(DropCoversTest, LeaveTheKeyboardToTheHost)
 {
