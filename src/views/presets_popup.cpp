@@ -140,10 +140,17 @@ private:
         const int width = PFontEngine::Instance().GetTextSize("Preset NameXXX").width;
         field.AddSizeRule(static_cast<float>(width), size_rule::preferred_width);
 
-        save.on_click = [this, &field](UIButton&) {
-            save_(field.GetText());
-            Close();
+        save.on_click = [this, &field](UIButton&) { SaveAs(field.GetText()); };
+        field.on_finished = [this](UITextControl& edited) {
+            if (edited.WasEntered())
+                SaveAs(edited.GetText());
         };
+    }
+
+    void SaveAs(const PString& name)
+    {
+        save_(name);
+        Close();
     }
 
     void Close()

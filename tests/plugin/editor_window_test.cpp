@@ -104,8 +104,9 @@ protected:
     {
         window.BeginTextEditing(
             "", {}, owner.frame,
-            [this](const PString& text, bool accepted) {
-                notes.Write((accepted ? "accepted " : "cancelled ") + std::string(text.View()));
+            [this](const PString& text, UIWindowBase::EditEnd end) {
+                const bool is_cancelled = end == UIWindowBase::EditEnd::cancel;
+                notes.Write((is_cancelled ? "cancelled " : "accepted ") + std::string(text.View()));
             },
             [this](const PString& text, int) { notes.Write("now " + std::string(text.View())); }, &owner);
     }

@@ -80,9 +80,11 @@ TEST_F(ThreadsPresetsPopup, HasTheKeyboardAndOpensWithItsNameBeingTyped)
     Open();
     test.Type("hook");
     EXPECT_EQ(All<UITextControl>().at(0)->GetText(), "hook");
-    test.Key(NamedKey::enter);
+    test.Click(middle_of(All<UIString>().at(0)->frame)); // takes the name, and no more
     EXPECT_TRUE(test.Key(NamedKey::space));
+    EXPECT_TRUE(test.Key(NamedKey::enter));
     EXPECT_TRUE(test.desktop.has_keyboard);
+    EXPECT_EQ(told, "");
     ClickButton("Save as");
     EXPECT_EQ(told, "save hook;");
 
@@ -90,6 +92,18 @@ TEST_F(ThreadsPresetsPopup, HasTheKeyboardAndOpensWithItsNameBeingTyped)
     test.Key(NamedKey::escape);
     EXPECT_TRUE(window.Layers().empty());
     EXPECT_FALSE(test.desktop.has_keyboard);
+}
+
+TEST_F(ThreadsPresetsPopup, EnterSavesOnceUnderTheNameThatIsTyped)
+{
+    Open();
+    test.Together([&] {
+        test.Type("hook");
+        test.Key(NamedKey::enter);
+        test.Key(NamedKey::enter);
+    });
+    EXPECT_EQ(told, "save hook;");
+    EXPECT_TRUE(window.Layers().empty());
 }
 
 TEST_F(ThreadsPresetsPopup, OffersANameThatNoPresetHas)

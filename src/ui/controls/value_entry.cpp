@@ -51,9 +51,9 @@ void open_value_entry(UIElement& control, ValueEntry entry)
         return;
     const PRect box = with_room_for_typing(entry.box, entry.text, window->GetPixelBounds());
     const PString text = entry.text;
-    auto on_finish = [&control, entry = std::move(entry)](const PString& typed, bool accepted) {
+    auto on_finish = [&control, entry = std::move(entry)](const PString& typed, UIWindowBase::EditEnd end) {
         control.Invalidate();
-        if (accepted)
+        if (end != UIWindowBase::EditEnd::cancel)
             accept(typed, entry);
     };
     control.Invalidate();

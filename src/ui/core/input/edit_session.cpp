@@ -25,8 +25,7 @@ void EditSession::End(UIWindowBase::EditEnd end)
 {
     if (!box_)
         return;
-    const auto result = std::make_shared<Result>(
-        Result{owner_, std::move(on_finish_), box_->Text(), end == UIWindowBase::EditEnd::accept});
+    const auto result = std::make_shared<Result>(Result{owner_, std::move(on_finish_), box_->Text(), end});
     CloseBox();
     if (parts_.waits.IsInHandler() || !parts_.life.HasThreads()) {
         Tell(*result);
@@ -102,7 +101,7 @@ void EditSession::Tell(const Result& result)
 {
     const WindowWaits::Handler handler(parts_.waits, result.owner);
     if (result.on_finish)
-        result.on_finish(result.text, result.is_accepted);
+        result.on_finish(result.text, result.end);
 }
 
 bool EditSession::IsOwnerInSight() const

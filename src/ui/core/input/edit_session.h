@@ -31,7 +31,7 @@ private:
         UIElement* owner;
         UIWindowBase::EditFinished on_finish;
         PString text;
-        bool is_accepted;
+        UIWindowBase::EditEnd end;
     };
 
     void CloseBox();

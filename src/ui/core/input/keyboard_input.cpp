@@ -77,13 +77,16 @@ void KeyboardInput::Deliver(const KeyEvent& key)
 void KeyboardInput::DeliverToEditBox(const KeyEvent& key)
 {
     using enum EditBox::KeyResult;
+    using EditEnd = UIWindowBase::EditEnd;
     EditBox::KeyResult result = taken;
     parts_.editing.WithBox([&](EditBox& box) { result = box.Key(key); });
     const Layer* listener = parts_.layers.TopListener();
     if (result == taken || (result == accept_and_pass_on && listener))
         return; // a dialog passes nothing on
     const bool has_changed = parts_.editing.HasChanged();
-    parts_.editing.End(result == cancel ? UIWindowBase::EditEnd::cancel : UIWindowBase::EditEnd::accept);
+    parts_.editing.End(result == cancel ? EditEnd::cancel
+            : result == accept          ? EditEnd::enter
+                                        : EditEnd::accept);
     if (result == accept_and_pass_on) // behind the finish callback, which the input worker has now
         parts_.input_worker.Post([this, key] { PostToLooper(key); });
     else if (result == cancel && listener && !has_changed)

@@ -278,8 +278,11 @@ public:
 
     // Typing in place. There is one edit at a time: a new one accepts the old.
 
+    // An edit that ends by Enter is accepted, too.
+    enum class EditEnd { accept, enter, cancel };
+
     // The finish callback runs on the input worker or the looper, and never once the owner has left.
-    using EditFinished = std::function<void(const PString& text, bool accepted)>;
+    using EditFinished = std::function<void(const PString& text, EditEnd end)>;
     using EditChanged = std::function<void(const PString& text, int character)>;
     void BeginTextEditing(const PString& text, const EditOptions& options, const PRect& rect,
         EditFinished on_finish, EditChanged on_change, UIElement* edit_owner);
@@ -287,7 +290,6 @@ public:
     // The box follows its owner, and is accepted when that goes out of sight.
     void OpenEditBox(std::unique_ptr<EditBox> box, UIElement* edit_owner, EditFinished on_finish);
 
-    enum class EditEnd { accept, cancel };
     void EndTextEditing(EditEnd end);
     EditBox* GetEditBox() const; // null while nothing is edited
     UIElement* EditOwner() const;

@@ -2,6 +2,7 @@
 
 #include "ui/core/editing/edit_options.h"
 #include "ui/core/elements/element.h"
+#include "ui/core/window/window.h"
 
 // What a text field is like.
 struct TextFieldOptions {
@@ -28,7 +29,10 @@ public:
 
     bool IsEditing() const;
     void BeginEditing();
-    bool WasAccepted() const { return was_accepted_; } // its last edit
+
+    // The last edit
+    bool WasAccepted() const { return last_end_ != UIWindowBase::EditEnd::cancel; }
+    bool WasEntered() const { return last_end_ == UIWindowBase::EditEnd::enter; } // not by a press elsewhere
 
     // Where the text stands, inside the border.
     PRect BoxRect();
@@ -49,11 +53,11 @@ private:
     PPoint LabelRoom();
     PRect FieldRect();
     void DrawValue(PBufferWindow& buffer, uint32_t color);
-    void OnEditFinished(const PString& text, bool accepted);
+    void OnEditFinished(const PString& text, UIWindowBase::EditEnd end);
 
     TextFieldOptions options_;
     PStyledText label_;
     PStyledText value_;
     float box_width_ = 10; // preferred
-    bool was_accepted_ = false;
+    UIWindowBase::EditEnd last_end_ = UIWindowBase::EditEnd::cancel;
 };

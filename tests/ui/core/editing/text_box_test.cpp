@@ -16,8 +16,9 @@ constexpr PRect four_lines{10, 10, 160, 80};
 struct TextBox : testing::Test {
     void Begin(const PString& text, const EditOptions& options = {}, const PRect& rect = one_line)
     {
-        auto finished = [this](const PString& result, bool accepted) {
-            log += (accepted ? "accepted " : "cancelled ") + std::string(result.View()) + ";";
+        auto finished = [this](const PString& result, UIWindowBase::EditEnd end) {
+            const bool is_cancelled = end == UIWindowBase::EditEnd::cancel;
+            log += (is_cancelled ? "cancelled " : "accepted ") + std::string(result.View()) + ";";
         };
         auto changed = [this](const PString& now, int character) {
             changes.emplace_back(now.View(), character);

@@ -25,6 +25,8 @@ public:
     {
         if (key.modifiers & ModifierKey::ctrl)
             return KeyResult::accept_and_pass_on;
+        if (key.key == NamedKey::enter)
+            return KeyResult::accept;
         text_ = text_ + key.text;
         return key.key == NamedKey::escape ? KeyResult::cancel : KeyResult::taken;
     }
@@ -54,8 +56,9 @@ struct ThreadsKeys : testing::Test, ProbedWindow {
         UIElement& owner, std::function<void()> then = [] {})
     {
         window.OpenEditBox(std::make_unique<PlainBox>(log, owner.frame), &owner,
-            [=, this](const PString& text, bool accepted) {
-                log.Add((accepted ? "accepted " : "cancelled ") + std::string(text.CStr()));
+            [=, this](const PString& text, UIWindowBase::EditEnd end) {
+                constexpr const char* ends[] = {"accepted ", "entered ", "cancelled "};
+                log.Add(ends[static_cast<int>(end)] + std::string(text.CStr()));
                 then();
             });
     }
@@ -127,6 +130,7 @@ TEST_F(ThreadsKeys, EachWayToEndAnEditIsToldOnce)
 {
     const std::pair<std::function<void()>, const char*> cases[] = {
         {[&] { test.Key(NamedKey::escape); }, "cancelled a"},
+        {[&] { test.Key(NamedKey::enter); }, "entered a"},
         {[&] {
              test.Click({300, 300});
          },
