@@ -169,8 +169,10 @@ void QuorvaneEditor::PlaceWindow()
 // Where the host's window stands says nothing about a window of our own: that keeps its last place.
 void QuorvaneEditor::NoteWindowFrame()
 {
-    last_frame_ = is_embedded_ ? window_.GetPixelBounds().MovedBy(initial_frame_.left, initial_frame_.top)
-                               : window_.GetScreenFrame();
+    if (!is_embedded_)
+        last_frame_ = window_.GetScreenFrame();
+    else if (is_usable_editor_size(size_of(window_.GetPixelBounds())))
+        last_frame_ = window_.GetPixelBounds().MovedBy(initial_frame_.left, initial_frame_.top);
 }
 
 void QuorvaneEditor::RefreshLook()

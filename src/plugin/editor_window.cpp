@@ -122,7 +122,7 @@ std::optional<WindowPlace> EditorWindow::Place() const
         if (!window_)
             return;
         WindowSize size = window_->Size();
-        if (size.width < smallest_editor.width || size.height < smallest_editor.height)
+        if (!is_usable_editor_size(size))
             return;
         PRect frame = window_->Place().frame;
         place = {size.width, size.height, static_cast<int>(frame.left), static_cast<int>(frame.top)};

@@ -44,9 +44,7 @@ public:
     std::optional<WindowSize> TakeAskedSize(); // what the editor would like
     void Resize(WindowSize size);
 
-    // None below the least size, which doesn't pass for the user's: some hosts open the editor in a window
-    // that isn't set up yet.
-    std::optional<WindowPlace> Place() const;
+    std::optional<WindowPlace> Place() const; // none while the size can't be the user's
 
     // For the next time: none also when the size is the host's
     std::optional<WindowPlace> PlaceToKeep() const;

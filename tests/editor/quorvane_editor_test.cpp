@@ -417,12 +417,14 @@ TEST_F(Editor, ShowsAnErrorOnTheTabThatIsOpen)
 
 TEST_F(Editor, AsksForItsLastSizeUnlessCtrlIsHeld)
 {
-    Start();
-    test->Resize(450, 700);
-    test->Close();
+    for (const WindowSize size : {WindowSize{950, 700}, WindowSize{1, 1}}) { // not set up yet by the host
+        Start();
+        test->Resize(size.width, size.height);
+        test->Close();
+    }
     Start();
     TellRestored(false);
-    EXPECT_EQ(test->desktop.asked_size, (WindowSize{500, 700}));
+    EXPECT_EQ(test->desktop.asked_size, (WindowSize{950, 700}));
 
     Start({.size = {800, 500}, .modifiers = ModifierKey::ctrl});
     TellRestored(false);

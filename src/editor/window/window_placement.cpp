@@ -64,6 +64,11 @@ WindowSize within_editor_limits(WindowSize size)
         std::clamp(size.height, smallest_editor.height, largest_editor.height)};
 }
 
+bool is_usable_editor_size(WindowSize size)
+{
+    return size.width >= smallest_editor.width && size.height >= smallest_editor.height;
+}
+
 int first_font_size_delta(int display_width)
 {
     return display_width <= 2048 ? 2 : display_width <= 2560 ? 3 : 4;

@@ -14,5 +14,8 @@ constexpr WindowSize smallest_editor = {500, 300};
 constexpr WindowSize largest_editor = {2000, 1200};
 WindowSize within_editor_limits(WindowSize size);
 
+// Whether a size can be the user's. Some hosts open the editor in a window that isn't set up yet.
+bool is_usable_editor_size(WindowSize size);
+
 // What is added to the text size at the very first start, in points.
 int first_font_size_delta(int display_width);
