@@ -209,3 +209,54 @@ TEST_F(Played, WhatMovesInAMelodyGivesWayToWhatStays)
         }
     }
 }
+
+// A new rhythm lengthens notes, but not the tails by which they reach into the next ones.
+TEST_F(Played, InANewRhythmNothingHangsOver)
+{
+    constexpr const char* guitar = "48@0+512 55@0+512 64@0+512 45@512+256 57@512+256 60@512+256 45@768+256 "
+                                   "57@768+256 60@768+256 41@1024+1024 57@1024+1024 60@1024+1024";
+    using enum RhythmKind;
+    constexpr void (*calls[])(C & c) = {
+        [](C& c) { c.RegenerateRhythm(probabilistic); },
+        [](C& c) { c.RegenerateRhythm(subdivision); },
+        [](C& c) { c.RegenerateRhythm(generic); },
+        [](C& c) { c.RegenerateRhythm(euclidean); },
+        [](C& c) { c.RegenerateRhythm(polyrhythm); },
+        [](C& c) { c.ApplyRhythmFromMidi(Run::on_top); },
+        [](C& c) { c.DisplaceRhythm(Run::on_top); },
+    };
+    constexpr int shortest_gap = 32; // between the notes of a melody, and between chords
+
+    context->SetRhythmSource(make_notes(1024, "60@0+384 60@384+128 60@512+512"), "dotted");
+    context->SetOption(&O::displacement_direction, 2);
+    std::mt19937 hands(1);
+    for (const PhraseNoteList& phrase : {make_notes(4096, ode_to_joy), make_notes(2048, guitar)}) {
+        for (int take = 0; take < 10; take++) {
+            const PhraseNoteList played = play(phrase, hands);
+            for (auto call : calls) {
+                Drop(played);
+                call(*context);
+                call(*context);
+                const TArray<PhraseNoteEvent>& notes = State()->notes->events;
+                for (const PhraseNoteEvent& note : notes) {
+                    auto next = std::ranges::lower_bound(
+                        notes, note.start + shortest_gap, {}, &PhraseNoteEvent::start);
+                    ASSERT_TRUE(next == notes.end() || note.End() <= next->start) << Notes();
+                }
+            }
+        }
+    }
+}
+
+TEST_F(Played, ADisplacementLeavesLockedNotesAndWhatHasNoRoom)
+{
+    Drop(2048, "60@0+540 62@512+540L 64@1024+540 65@1536+512");
+    context->DisplaceRhythm(Run::on_top);
+    EXPECT_NE(Notes(), "60@0+540 62@512+540L 64@1024+540 65@1536+512");
+    EXPECT_EQ(State()->notes->events[1].length, 540) << Notes();
+
+    constexpr const char* eighths = "60@0+140 62@128+140 64@256+140 65@384+128";
+    Drop(512, eighths);
+    context->DisplaceRhythm(Run::on_top);
+    EXPECT_EQ(Notes(), eighths);
+}
