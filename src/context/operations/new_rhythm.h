@@ -32,6 +32,7 @@ private:
     const ContextOptions& options_;
     TimeSignature signature_;
     int period_; // after so many ticks the rhythm repeats; 0 = never
+    int tolerance_; // of what begins together
     NoteList plain_notes_;
     TArray<NoteList::event_info> events_;
     int free_events_ = 0;

@@ -247,6 +247,13 @@ TEST_F(Rework, AStrummedChordWithinTheToleranceTakesOneOnset)
     EXPECT_EQ(Starts(), (Ints{0, 768, 2048, 2816}));
 }
 
+TEST_F(Rework, ThirtySecondsOfAMelodyAreNoChord)
+{
+    Load(1024, "60@0+32 62@32+32 64@64+192 65@256+768");
+    UseRhythm("50@0+256 50@256+256 50@512+256 50@768+256");
+    EXPECT_EQ(Notes(), "60@0+256 62@256+256 64@512+256 65@768+256");
+}
+
 TEST_F(Rework, TheRhythmSourceIsADroppedFile)
 {
     Load(1024, "60@0+192 64@0+100 62@256+64");
