@@ -56,7 +56,8 @@ void take_selection(PhraseNoteList& notes, const PhraseNoteList& source)
 void QuorvaneContext::Revoice(Voicing voicing)
 {
     EditNotes([&](PhraseNoteList& notes) {
-        std::vector<TickRange> unvoiced = revoice_chords(notes, *harmony_, state_.options, voicing);
+        std::vector<TickRange> unvoiced =
+            revoice_chords(notes, *harmony_, state_.options, state_.signature, voicing);
         if (!unvoiced.empty())
             ShowNotice(Notice::error, describe_unvoiced(unvoiced));
     });

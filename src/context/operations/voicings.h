@@ -6,13 +6,13 @@
 #include "music/ticks.h"
 
 // Changing which tones of its chords a phrase plays, as the voicing options say. A new tone is played in the
-// rhythm of one that was there, if possible of the same degree. The notes are absolute; they come back in no
-// order.
+// rhythm of notes that were there, if possible of the same degree. The notes are absolute; they come back in
+// no order.
 
-// Chooses the tones anew, beside those that have locked notes. Gives the chords for which the rules allow no
-// voicing: they keep theirs.
-std::vector<TickRange> revoice_chords(
-    PhraseNoteList& notes, const PhraseHarmony& harmony, const ContextOptions& options, Voicing voicing);
+// Chooses the tones anew, beside those that have locked notes. Every stroke stays, and a bass that comes once
+// in a bar goes on to do so. Gives the chords for which the rules allow no voicing: they keep theirs.
+std::vector<TickRange> revoice_chords(PhraseNoteList& notes, const PhraseHarmony& harmony,
+    const ContextOptions& options, TimeSignature signature, Voicing voicing);
 
 // Adds the next tone below each chord whose lowest one isn't locked.
 void extend_voicings_down(PhraseNoteList& notes, const PhraseHarmony& harmony, const ContextOptions& options);

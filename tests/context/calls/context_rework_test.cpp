@@ -39,6 +39,11 @@ protected:
     }
     Ints Pitches() const { return Each(&PhraseNoteEvent::note); }
     Ints Starts() const { return Each(&PhraseNoteEvent::start); }
+    std::set<int> Strokes() const
+    {
+        const Ints starts = Starts();
+        return {starts.begin(), starts.end()};
+    }
 
     Ints ChordLengths() const
     {
@@ -332,6 +337,45 @@ TEST_F(Rework, AVoicingKeepsAllStrikesUnderALongChord)
     context->Revoice(Voicing::random);
     EXPECT_EQ(std::ranges::count(Starts(), 0), std::ranges::count(Starts(), 1024)) << Notes();
     EXPECT_GE(std::ranges::count(Starts(), 0), 3) << Notes();
+}
+
+TEST_F(Rework, TheBassOfAVoicingIsStruckAsOftenAsBefore)
+{
+    struct {
+        const char* before; // a bar of C
+        double range;
+        const char* widest;
+    } cases[] = {
+        // A waltz
+        {"36@0+256 52@256+256 55@256+256 60@256+256 52@512+256 55@512+256 60@512+256", 0.5,
+            "36@0+256 43@256+256 48@256+256 52@256+256 60@256+256 67@256+256 43@512+256 48@512+256 "
+            "52@512+256 60@512+256 67@512+256"},
+        {"36@0+256 52@256+256 55@256+256 60@256+256 52@512+256 55@512+256 60@512+256", 1,
+            "36@0+256 43@256+256 48@256+256 52@256+256 67@256+256 43@512+256 48@512+256 52@512+256 "
+            "67@512+256"},
+        // An arpeggio over a held bass
+        {"36@0+768 48@0+128 55@128+128 60@256+128 64@384+128 60@512+128 55@640+128", 0.5,
+            "36@0+768 48@0+128 60@0+128 43@128+128 67@128+128 48@256+128 60@256+128 52@384+128 48@512+128 "
+            "60@512+128 43@640+128 67@640+128"},
+        {"36@0+768L 48@0+128 55@128+128 60@256+128 64@384+128 60@512+128 55@640+128", 0.5,
+            "36@0+768L 48@0+128 43@128+128 55@128+128 48@256+128 64@384+128 48@512+128 43@640+128 "
+            "55@640+128"},
+    };
+    for (const auto& c : cases) {
+        Begin(768, c.before);
+        const std::set<int> strokes = Strokes();
+        context->SetOption(&O::voicing_range, c.range);
+        context->Revoice(Voicing::widest);
+        EXPECT_EQ(Notes(), c.widest);
+
+        for (int click = 0; click < 20; click++) {
+            context->Revoice(Voicing::random);
+            const Ints pitches = Pitches();
+            EXPECT_EQ(std::ranges::count(pitches, std::ranges::min(pitches)), 1) << Notes();
+            EXPECT_EQ(Strokes(), strokes) << Notes();
+            EXPECT_EQ(Chords(), "C:768");
+        }
+    }
 }
 
 TEST_F(Rework, RandomVoicingsKeepTheChordsAndTheirRhythm)
