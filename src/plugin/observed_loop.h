@@ -2,12 +2,12 @@
 
 #include "plugin/host_block.h"
 
-// The loop in which a host plays without telling so. Its blocks run on over the loop's end, and a later one
-// begins as far behind the start.
+// The loop in which a host plays without telling so, as Qtractor does. Its blocks run on over the loop's end,
+// and a later one begins as far behind the start.
 class ObservedLoop {
 public:
-    // A loop that the host names. After a change of tempo some hosts go on to turn after as many samples as
-    // before it, while their beats begin anew at the end that they name.
+    // A loop that the host names. After a change of tempo Ardour goes on to turn after as many samples as
+    // before it, while its beats begin anew at the end that it names.
     struct Named {
         double start = 0;
         double length = 0;
