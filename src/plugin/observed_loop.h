@@ -15,19 +15,19 @@ public:
     };
 
     // For a block that doesn't go on from the last one. True when the host went round in between; the loop is
-    // known from then on. Any other jump ends that. Hosts that divide their blocks go round only behind a
-    // whole one, which has up to `longest_block` frames.
-    bool LeadsBack(const HostBlock& last, const HostBlock& next, int longest_block);
+    // known from then on. Any other jump ends that. The host may run on over its end by so many frames.
+    bool LeadsBack(const HostBlock& last, const HostBlock& next, int longest_overrun);
     bool LeadsBack(const HostBlock& last, const HostBlock& next, const Named& named);
     void Forget() { *this = {}; }
 
     // The host's beats began anew, so many beats earlier.
     void MoveBack(double beats);
 
-    // Whether the host may go round behind a block that ends there. One that plays on has left the loop.
-    bool MayLeadBackAt(double beat, double beats_per_frame) const
+    // Whether the host may go round behind what it plays from one beat to the other. One that began behind
+    // the end, and plays on, has left the loop.
+    bool MayLeadBack(double from, double to, double beats_per_frame) const
     {
-        return start_ < end_ && beat < end_ + latest_turn_ * beats_per_frame;
+        return start_ < end_ && (from < end_ || to < end_ + latest_turn_ * beats_per_frame);
     }
 
     double Start() const { return start_; } // in beats, like the others

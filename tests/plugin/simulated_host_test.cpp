@@ -14,6 +14,7 @@ namespace {
 constexpr int sample_rate = 48000;
 constexpr int lowest_tempo = 30;
 constexpr int highest_tempo = 300;
+constexpr double steps_of_beat = 960; // where a host tells beats roughly
 
 // How a host hands over its blocks
 enum class Parts {
@@ -28,7 +29,10 @@ struct SimulatedHost {
     double tempo = 120;
     double own_tempo = 0; // of the phrase; 0 = the host's
     int block_size = 512;
+    bool varies_blocks = false; // they are up to that long
+    int named_lengths = 1; // it names a longest block that is so many times as long
     Parts parts = Parts::one;
+    bool has_rough_beats = false; // in whole 1/960
     double first_beat = 0; // before the project's start, or else it starts with the loop
     double loop_start = 0;
     double loop_end = 4;
@@ -43,10 +47,12 @@ struct SimulatedHost {
     friend std::ostream& operator<<(std::ostream& out, const SimulatedHost& host)
     {
         return out << std::setprecision(17) << "seed " << host.seed << ": " << host.tempo << " BPM, own "
-                   << host.own_tempo << ", blocks of " << host.block_size
+                   << host.own_tempo << ", blocks of " << host.block_size << " x " << host.named_lengths
+                   << (host.varies_blocks ? " at most" : "")
                    << (host.parts == Parts::even ? " in even parts" : "")
-                   << (host.parts == Parts::at_keys ? " in parts at keys" : "") << ", from "
-                   << host.first_beat << ", loop " << host.loop_start << ".." << host.loop_end
+                   << (host.parts == Parts::at_keys ? " in parts at keys" : "")
+                   << (host.has_rough_beats ? ", rough beats" : "") << ", from " << host.first_beat
+                   << ", loop " << host.loop_start << ".." << host.loop_end
                    << (host.names_loop ? "" : ", unnamed") << (host.samples_run_on ? ", samples run on" : "")
                    << (host.tells_samples ? "" : ", no samples") << (host.is_relative ? ", relative" : "")
                    << (host.jumps ? ", jumps" : "") << (host.changes_tempo ? ", tempo changes" : "")
@@ -69,7 +75,8 @@ public:
         : QuorvanePlugin(Answer, test_parts), host_(host), random_(host.seed), tempo_(host.tempo)
     {
         Record()->call(Record(), PluginCall::set_sample_rate, 0, 0, nullptr, sample_rate);
-        Record()->call(Record(), PluginCall::set_block_size, 0, LongestBlock(), nullptr, 0);
+        Record()->call(
+            Record(), PluginCall::set_block_size, 0, host.named_lengths * host.block_size, nullptr, 0);
         std::string phrase = "note 0 rising";
         if (host.own_tempo > 0)
             phrase += " at " + std::to_string(host.own_tempo);
@@ -103,7 +110,7 @@ public:
         for (const auto& [key, sample] : heard_) {
             auto is_it = [&, key = key, sample = sample](const ExpectedNote& note) {
                 return !note.is_heard && static_cast<int>(note.beat) % 128 == key
-                    && sample > note.sample - tolerance && sample < note.latest + tolerance;
+                    && sample > note.sample - Tolerance() && sample < note.latest + Tolerance();
             };
             auto found = std::ranges::find_if(expected_, is_it);
             ASSERT_NE(found, expected_.end()) << "unexpected: note " << key << " at " << sample << "\n"
@@ -112,7 +119,7 @@ public:
             found->is_heard = true;
         }
         for (const ExpectedNote& note : expected_) {
-            bool is_due = !note.is_optional && note.latest + tolerance < static_cast<double>(played_);
+            bool is_due = !note.is_optional && note.latest + Tolerance() < static_cast<double>(played_);
             ASSERT_TRUE(note.is_heard || !is_due)
                 << "missing: note " << note.beat << " at " << note.sample << "\n"
                 << host_ << "\n"
@@ -121,12 +128,17 @@ public:
     }
 
 private:
-    static constexpr double tolerance = 12; // samples: a rounded one grows when the host slows down
-
     static intptr_t Answer(PluginRecord*, int32_t, int32_t, intptr_t, void*, float) { return 0; }
 
+    // In samples. A place that the host rounds grows when it slows down.
+    double Rounding() const
+    {
+        return host_.has_rough_beats ? sample_rate * 60.0 / lowest_tempo / steps_of_beat / 2 : 0;
+    }
+    double Tolerance() const { return 12 + Rounding(); }
+
     double Beat() const { return sample_rate * 60 / tempo_; } // in samples
-    int LongestBlock() const { return (host_.parts == Parts::even ? 2 : 1) * host_.block_size; } // as it says
+    int LongestWait() const { return (host_.parts == Parts::even ? 2 : 1) * host_.block_size; }
     bool NamesLoop() const { return host_.names_loop && is_looping_; }
     double SongTempo() const { return host_.own_tempo > 0 ? host_.own_tempo : tempo_; }
 
@@ -148,19 +160,22 @@ private:
     }
 
     // By more than a block, and not to where the host would be without its loop. When it names none, a jump
-    // to right behind a beat may have been a round.
+    // to right behind a beat may have been a round. One with rough beats may be a little ahead of itself.
     bool IsClearJump(double target) const
     {
         const double distance = 2 * host_.block_size * highest_tempo / 60.0 / sample_rate + 0.02;
         const double behind_beat = target - std::floor(target);
+        const bool may_sound_next = host_.has_rough_beats && next_beat_ - song_beat_ < distance;
         return std::abs(target - beat_) > distance && std::abs(target - host_.loop_end) > distance
-            && (NamesLoop() || behind_beat == 0 || behind_beat > distance);
+            && (NamesLoop() || behind_beat == 0 || behind_beat > distance) && !may_sound_next;
     }
 
     void PlayBlock()
     {
-        for (int begin = 0; begin < host_.block_size;) {
-            const int frames = std::min(LengthOfPart(), host_.block_size - begin);
+        if (host_.varies_blocks)
+            block_size_ = 1 + static_cast<int>(random_() % host_.block_size);
+        for (int begin = 0; begin < block_size_;) {
+            const int frames = std::min(LengthOfPart(), block_size_ - begin);
             PlayPart(begin, frames);
             begin += frames;
         }
@@ -173,9 +188,9 @@ private:
         case Parts::even:
             return 64;
         case Parts::at_keys:
-            return 1 + static_cast<int>(random_() % host_.block_size);
+            return 1 + static_cast<int>(random_() % block_size_);
         default:
-            return host_.block_size;
+            return block_size_;
         }
     }
 
@@ -184,7 +199,7 @@ private:
         const HostTransport transport = {.is_playing = true,
             .is_looping = NamesLoop(),
             .sample_position = SampleOfPart(begin),
-            .position = host_.parts == Parts::at_keys ? beat_ : BeatOfPart(begin),
+            .position = ToldBeat(begin),
             .loop_start = host_.loop_start,
             .loop_end = host_.loop_end,
             .tempo = tempo_};
@@ -193,6 +208,12 @@ private:
             if (event.status == 0x90)
                 heard_.emplace_back(event.data1, static_cast<double>(played_ + begin + event.delta_frames));
         }
+    }
+
+    double ToldBeat(int begin) const
+    {
+        const double beat = host_.parts == Parts::at_keys ? beat_ : BeatOfPart(begin);
+        return host_.has_rough_beats ? std::round(beat * steps_of_beat) / steps_of_beat : beat;
     }
 
     double BeatOfPart(int begin) const
@@ -216,7 +237,7 @@ private:
 
     void MoveOn()
     {
-        double left = host_.block_size;
+        double left = block_size_;
         double at = static_cast<double>(played_);
         if (beat_ < 0) { // nothing sounds before the project's start
             const double waiting = std::min(left, -beat_ * Beat());
@@ -226,12 +247,12 @@ private:
             EnterSong(0);
         }
         double until_end = (host_.loop_end - beat_) * Beat();
-        while (is_looping_ && beat_ < host_.loop_end && until_end <= left) {
+        while (is_looping_ && beat_ < host_.loop_end && until_end <= left + rounding_errors) {
             Expect(at, until_end);
             left -= until_end;
             at += until_end;
             if (!NamesLoop() && !knows_loop_)
-                Expect(at, left, false);
+                Expect(at, left + Rounding(), false);
             EnterSong(host_.loop_start);
             beat_ = host_.loop_start;
             knows_loop_ = is_new_round_ = true;
@@ -241,7 +262,7 @@ private:
         Expect(at, left);
         is_new_round_ = false;
         beat_ += left / Beat();
-        played_ += host_.block_size;
+        played_ += block_size_;
     }
 
     // The song goes on for so many samples.
@@ -254,7 +275,7 @@ private:
             double sample = at + (next_beat_ - song_beat_) * song_beat;
             expected_.push_back({.beat = next_beat_,
                 .sample = sample,
-                .latest = std::max(sample, at) + (may_wait ? LongestBlock() : 0),
+                .latest = std::max(sample, at) + (may_wait ? LongestWait() : 0),
                 .is_optional = !must_sound || next_beat_ < start_beat_ - rounding_errors});
         }
         song_beat_ = end;
@@ -293,6 +314,7 @@ private:
     std::array<MidiEvent, most_events> events_;
 
     double tempo_;
+    int block_size_ = host_.block_size;
     double beat_ = 0;
     int64_t played_ = 0; // samples since playing started
     int64_t skipped_ = 0; // by jumps
@@ -332,7 +354,20 @@ TEST_F(HostSimulation, HearsEachNoteOfARoundOnce)
         {.names_loop = false},
         {.tempo = 97, .block_size = 1024, .jumps = true},
         {.block_size = 32768, .loop_start = 8, .loop_end = 16, .is_relative = true},
-        {.tempo = 97, .block_size = 1024, .parts = Parts::even, .names_loop = false},
+        // Qtractor 1.0 to 1.6.2
+        {.tempo = 97,
+            .block_size = 1024,
+            .named_lengths = 2,
+            .parts = Parts::even,
+            .has_rough_beats = true,
+            .names_loop = false},
+        {.tempo = 97, .block_size = 1024, .named_lengths = 8, .names_loop = false, .jumps = true},
+        {.seed = 5,
+            .tempo = 220,
+            .block_size = 8192,
+            .varies_blocks = true,
+            .loop_end = 2,
+            .names_loop = false},
         {.block_size = 24000, .loop_end = 1, .names_loop = false}, // it always says the same
         {.names_loop = false, .tells_samples = false},
         {.block_size = 1024, .parts = Parts::at_keys, .changes_tempo = true},
@@ -364,6 +399,12 @@ TEST_F(HostSimulation, DoesSoWhateverTheHostAndItsUserDo)
         host.tells_samples = between(0, 3) > 0;
         if (!host.is_relative && between(0, 3) == 0)
             host.first_beat = -between(1, 4000) / 1000.0;
+        host.has_rough_beats = host.parts == Parts::even && !host.names_loop;
+        if (host.parts == Parts::even)
+            host.named_lengths = 2;
+        else if (host.block_size > 64) // shorter ones pass for such parts
+            host.named_lengths = 1 << between(0, 4);
+        host.varies_blocks = host.parts != Parts::even && between(0, 3) == 0;
         ExpectWholeRounds(host);
         if (HasFatalFailure())
             return;
