@@ -3,6 +3,7 @@
 #include "song/playback/host_state.h"
 #include "tests/environment.h"
 #include "tests/plugin/test_parts.h"
+#include "tests/random_user.h"
 #include "tests/temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -379,7 +380,7 @@ TEST_F(HostSimulation, HearsEachNoteOfARoundOnce)
 
 TEST_F(HostSimulation, DoesSoWhateverTheHostAndItsUserDo)
 {
-    for (uint32_t seed = 1; seed <= 300; seed++) {
+    for (uint32_t seed = 1; seed <= 10 * count_seeds(30); seed++) {
         std::mt19937 random(seed);
         auto between = [&](int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); };
         SimulatedHost host = {.seed = seed,
