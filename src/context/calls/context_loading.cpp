@@ -33,13 +33,13 @@ void crop_to_notes(PhraseNoteList& notes)
     PhraseNoteList meant = notes.AsMeant();
     const int shift = meant.CropToEvents();
     notes.length = meant.length;
-    notes.events.ForEachIndexed([&](PhraseNoteEvent& note, int i) {
+    for (PhraseNoteEvent& note : notes.events) {
         note.start -= shift;
         if (note.start >= 0)
-            return;
-        note.length = std::max(note.End(), meant.events[i].length); // also when it ended before the beat
+            continue;
+        note.length = std::max(note.End(), note.length / 2); // also when it ended before the beat
         note.PlaceAt(0);
-    });
+    }
     notes.CutAtPosition(notes.length);
 }
 

@@ -11,18 +11,18 @@ TEST(NoteListAsMeant, BeginsStrokesTogetherAndCutsTails)
         const char* played;
         const char* meant;
     } cases[] = {
-        {"a little beside the beat", "C4:236+264 D4:530+238", "C4:256+244 D4:512+256"},
+        {"a little beside the beat", "C4:236+264 D4:530+238", "C4:256+256 D4:512+256"},
         {"a chord", "C4:240+260 E4:255+257 G4:270+260 B4:290+222",
-            "C4:256+244 E4:256+256 G4:256+256 B4:256+256"},
+            "C4:256+256 E4:256+256 G4:256+256 B4:256+256"},
         {"a chord between the eighths", "C4:180+140 E4:186+134", "C4:186+134 E4:186+134"},
         {"a slow roll from the beat", "C4:256+1000 E4:276+980 G4:296+960 C5:316+940",
-            "C4:256+1000 E4:256+1000 G4:256+1000 C5:256+1000"},
+            "C4:256+1024 E4:256+1024 G4:256+1024 C5:256+1024"},
         {"legato", "C4:0+300 D4:250+321 E4:512+188", "C4:0+256 D4:256+256 E4:512+188"},
         {"over the bar line", "C4:0+1040", "C4:0+1024"},
-        {"a note that lies half before the beat", "C4:240+32 D4:272+90", "C4:256+16 D4:272+90@256"},
+        {"a note that lies half before the beat", "C4:240+32 D4:272+90", "C4:256+16 D4:272+112@256"},
         {"clicks before the beat", "C4:240+10 E4:242+10 C4:496+10", "C4:256+5 E4:256+5 C4:512+5"},
         {"held on", "C4:0+320 D4:256+256", "C4:0+320 D4:256+256"},
-        {"longer than a tail", "C4:0+340 D4:250+250", "C4:0+340 D4:256+244"},
+        {"longer than a tail", "C4:0+340 D4:250+250", "C4:0+340 D4:256+256"},
         {"grace notes", "C4:236+20 D4:256+256 E4:512+18 F4:530+238",
             "C4:236+20@256 D4:256+256 E4:512+18 F4:530+238@512"},
         {"thirty-seconds", "C4:192+32 D4:224+32 E4:256+32 F4:288+32",
@@ -33,6 +33,12 @@ TEST(NoteListAsMeant, BeginsStrokesTogetherAndCutsTails)
             "C4:0+98 D4:98+72@128 E4:170+86 F4:256+84 G4:340+72 A4:412+100@384"},
         {"sixteenths by hand, late", "C4:26+64 D4:90+64 E4:154+64 F4:218+64",
             "C4:0+90 D4:90+38 E4:128+90 F4:218+38"},
+        {"a syncopated bass of a program that ends notes early",
+            "C3:0+191 C4:0+255 C3:192+127 C4:256+255 C3:320+190",
+            "C3:0+192 C4:0+256 C3:192+128 C4:256+256 C3:320+192"},
+        {"triplets of such a program", "C4:0+82 D4:85+83 E4:171+82", "C4:0+85 D4:85+85 E4:171+85"},
+        {"let go early, but for grace notes", "C4:3+230 D4:260+221 E4:490+20 F4:512+230",
+            "C4:0+256 D4:256+225 E4:490+22@512 F4:512+256"},
         {"triplets against sixteenths", "C4:85+86 D4:128+64 E4:171+128 F4:192+64",
             "C4:85+86 D4:128+64 E4:171+128 F4:192+64"},
     };
@@ -60,5 +66,26 @@ TEST(NoteListAsMeant, LeavesOutTailsAndNothingElse)
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, c.played);
         EXPECT_EQ(to_text(list.WithoutTails()), c.without_tails) << c.what;
+    }
+}
+
+TEST(NoteListAsMeant, TellsHandsFromPrograms)
+{
+    struct {
+        const char* what;
+        const char* notes;
+        bool is_played;
+    } cases[] = {
+        {"swing", "C4:0+154 D4:154+102 E4:256+154 F4:410+102", false},
+        {"swing that ends early", "C4:0+150 D4:154+98 E4:256+150 F4:410+98", false},
+        {"thirty-seconds", "C4:0+32 D4:32+32 E4:224+32 F4:256+32", false},
+        {"a beat that is late", "C4:0+154 D4:154+102 E4:259+154 F4:410+102", true},
+        {"another swing in each beat", "C4:0+154 D4:154+102 E4:256+151 F4:407+105", true},
+        {"quantized, but held too long", "C4:0+270 D4:256+271 E4:512+269 F4:768+256", true},
+    };
+    for (const auto& c : cases) {
+        PhraseNoteList list = read_phrase(1024, c.notes);
+        list.SetTimingOffsets(32);
+        EXPECT_EQ(list.IsPlayedByHand(), c.is_played) << c.what;
     }
 }
