@@ -120,11 +120,13 @@ void QuorvaneContext::LoadDroppedPhrase(PhraseNoteList notes, TimeSignature sign
     PhraseDef learned;
     learned.name = "midi";
     learned.length = notes.length;
-    learned.notes = notes.IsPlayedByHand() ? notes.AsMeant() : notes;
+    learned.notes = notes.AsMeant();
+    const PitchClassWeights weights = weigh_notes(learned.notes);
+    if (!notes.IsPlayedByHand())
+        learned.notes = notes;
     markov_->Reset();
     markov_->Learn(learned);
 
-    const PitchClassWeights weights = weigh_notes(notes);
     auto scales = std::make_shared<TArray<Scale>>(detect_phrase_scales(weights));
     state_.scale = scales->IsEmpty() ? Scale::FromName("Major") : (*scales)[0];
     SetTimeSignature(signature);

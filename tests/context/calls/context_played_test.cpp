@@ -283,3 +283,12 @@ TEST_F(Played, GeneratedMelodiesStayOnTheBeat)
     for (const PhraseNoteEvent& note : State()->notes->events)
         EXPECT_TRUE(note.start % 256 == 0 || note.start % 256 == 154) << Notes();
 }
+
+TEST_F(Played, APhraseComesBackInItsKey)
+{
+    Drop(1024, "67@0+256 64@256+256 62@512+256 60@768+256");
+    const Scale scale = State()->scale;
+    EXPECT_TRUE(context->OnMidiFileDropped(context->ExportPhrase()));
+    EXPECT_EQ(State()->scale.root, scale.root);
+    EXPECT_EQ(Chords(), "C:1024");
+}

@@ -71,6 +71,7 @@ TEST_F(Harmony, OfManyScalesThoseOnTheWeightiestNoteComeFirst)
         return detect_phrase_scales(weigh_notes(make_notes(1024, notes)))[0].GetDisplayName();
     };
     EXPECT_EQ(first_scale("69@0+500 64@500+100"), "A Major");
+    EXPECT_EQ(first_scale("67@0+20"), "G Major");
     EXPECT_EQ(first_scale("69@0+500 71@0+9 72@0+9 74@0+9 76@0+9 77@0+9 79@0+9"), "C Major");
     EXPECT_EQ(first_scale("69@0+500 71@0+9 72@0+9 74@0+9 76@0+9 77@0+9 80@0+9"), "A Harmonic Minor");
 }
