@@ -5,12 +5,14 @@
 #include "context/core/phrase_playback.h"
 #include "context/quorvane_context.h"
 #include "music/midi.h"
+#include "phrase/rhythm/quantize_grid.h"
 #include "song/files/midi_file_contents.h"
 #include "song/song.h"
 #include "song/tracks/track.h"
 #include "transforms/markov/markov_state.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace {
 
@@ -41,6 +43,24 @@ void crop_to_notes(PhraseNoteList& notes)
         note.PlaceAt(0);
     }
     notes.CutAtPosition(notes.length);
+}
+
+// The nearest sixteenth or triplet.
+int nearest_on_grid(int position)
+{
+    const int sixteenth = quantize(position, QuantizeGrid::sixteenth);
+    const int triplet = quantize(position, QuantizeGrid::eighth_triplet);
+    return std::abs(triplet - position) < std::abs(sixteenth - position) ? triplet : sixteenth;
+}
+
+void place_on_grid(PhraseNoteList& notes)
+{
+    for (PhraseNoteEvent& note : notes.events) {
+        const int end = nearest_on_grid(note.End());
+        note.PlaceAt(nearest_on_grid(note.start));
+        if (end > note.start)
+            note.EndBy(end);
+    }
 }
 
 // Leaves out the silence and the bars beyond the limit, as the options say.
@@ -122,7 +142,9 @@ void QuorvaneContext::LoadDroppedPhrase(PhraseNoteList notes, TimeSignature sign
     learned.length = notes.length;
     learned.notes = notes.AsMeant();
     const PitchClassWeights weights = weigh_notes(learned.notes);
-    if (!notes.IsPlayedByHand())
+    if (notes.IsPlayedByHand())
+        place_on_grid(learned.notes);
+    else
         learned.notes = notes;
     markov_->Reset();
     markov_->Learn(learned);
