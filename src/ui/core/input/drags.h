@@ -3,6 +3,7 @@
 #include "ui/core/window/window.h"
 
 #include <atomic>
+#include <deque>
 
 // What is dragged into a window, out of it, and from one of its elements to another.
 class Drags {
@@ -15,7 +16,7 @@ public:
     // A wait. True when somebody took the message.
     bool Drag(const PMessage& message, const DragImages& images);
 
-    const PString& Tag() const { return tag_; }
+    bool IsOwn(const PString& file) const;
 
 private:
     // As drop targets find it in "drop_effect".
@@ -28,6 +29,6 @@ private:
     bool Drop(PMessage& message, PPoint at, Effect effect);
 
     WindowParts& parts_;
-    PString tag_;
+    std::deque<PString> own_files_; // one for each drag out whose end the looper hasn't come to yet
     std::atomic<bool> has_several_effects_ = false; // our own drag lets the modifiers choose
 };

@@ -161,9 +161,9 @@ bool UIWindowBase::DragFilesOut(const PMessage& message, const DragImages& image
     return parts_->drags.Drag(message, images);
 }
 
-const PString& UIWindowBase::DragTag() const
+bool UIWindowBase::IsDraggingOut(const PString& file) const
 {
-    return parts_->drags.Tag();
+    return parts_->drags.IsOwn(file);
 }
 
 void UIWindowBase::SetKeyboardCapture(bool is_captured)

@@ -260,9 +260,9 @@ public:
     // True when somebody took it.
     bool DragFilesOut(const PMessage& message, const DragImages& images = {});
 
-    // The first file that is being dragged out of this window, also for the drop that ends the drag here.
-    // Empty when it is to count as another program's.
-    const PString& DragTag() const;
+    // Whether this is the first file of a drag out of this window, also for the drop that ends it here. False
+    // when the drag is to count as another program's.
+    bool IsDraggingOut(const PString& file) const;
 
     // Keyboard
 

@@ -39,6 +39,13 @@ struct ThreadsDrags : testing::Test, ProbedWindow {
         };
     }
 
+    void TellWhoseDropComes()
+    {
+        target->on_drop = [this](UIElement&, PMessage* message) {
+            log.Add(window.IsDraggingOut(message->FindCString("file")) ? "own" : "another's");
+        };
+    }
+
     Probe* source = Add("source", {0, 0, 100, 100});
     Probe* target = Add("target", {200, 0, 300, 100}, Probe::hoverable);
 };
@@ -66,7 +73,7 @@ TEST_F(ThreadsDrags, FilesGoOutThroughTheDesktopAndOurOwnTargetsSeeThem)
     DragOnPress(files);
     test.Press({10, 10});
     EXPECT_EQ(test.desktop.dragged_files, (std::vector<std::string>{"/a.mid", "/b.mid"}));
-    EXPECT_EQ(window.DragTag(), "/a.mid");
+    EXPECT_TRUE(window.IsDraggingOut("/a.mid"));
 
     test.DragFiles(DragAction::over, {210, 10}, test.desktop.dragged_files);
     test.DragFiles(DragAction::left, {}, {});
@@ -99,9 +106,7 @@ TEST_F(ThreadsDrags, ADropCanBeToldToBeOurOwnButNotOnceTheDragIsOver)
     };
     PMessage files(UIWindowBase::dropped_files);
     files.AddCString("file", "/a.mid");
-    target->on_drop = [this](UIElement&, PMessage* message) {
-        log.Add(window.DragTag() == message->FindCString("file") ? "own" : "another's");
-    };
+    TellWhoseDropComes();
     for (const auto& [end, told] : ends) {
         DragOnPress(files);
         test.Press({10, 10});
@@ -110,6 +115,23 @@ TEST_F(ThreadsDrags, ADropCanBeToldToBeOurOwnButNotOnceTheDragIsOver)
         drop();
         EXPECT_EQ(log.Take(), "another's");
     }
+}
+
+TEST_F(ThreadsDrags, AnOwnDropIsKnownWhenTheLooperComesToItDuringTheNextDrag)
+{
+    TellWhoseDropComes();
+    test.Do([this] { window.Wait(1000); });
+    for (const char* path : {"/a.mid", "/b.mid"}) {
+        PMessage files(UIWindowBase::dropped_files);
+        files.AddCString("file", path);
+        DragOnPress(files);
+        test.Press({10, 10});
+        if (test.desktop.dragged_files == std::vector<std::string>{"/b.mid"})
+            test.Advance(1000);
+        test.DragFiles(DragAction::dropped, {210, 10}, {path});
+        test.Release();
+    }
+    EXPECT_EQ(log.Take(), "taken; own; own; taken");
 }
 
 TEST_F(ThreadsDrags, OtherMessagesAreDraggedInsideWithTheirImage)
