@@ -253,7 +253,7 @@ private:
             left -= until_end;
             at += until_end;
             if (!NamesLoop() && !knows_loop_)
-                Expect(at, left + Rounding(), false);
+                Expect(at, left + Rounding() + 1, false); // the song may be a part of a sample ahead
             EnterSong(host_.loop_start);
             beat_ = host_.loop_start;
             knows_loop_ = is_new_round_ = true;
