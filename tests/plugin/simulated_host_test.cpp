@@ -168,7 +168,8 @@ private:
         const double behind_beat = target - std::floor(target);
         const bool may_sound_next = host_.has_rough_beats && next_beat_ - song_beat_ < distance;
         return std::abs(target - beat_) > distance && std::abs(target - host_.loop_end) > distance
-            && (NamesLoop() || behind_beat == 0 || behind_beat > distance) && !may_sound_next;
+            && (NamesLoop() || behind_beat == 0 || (behind_beat > distance && behind_beat < 1 - tick))
+            && !may_sound_next;
     }
 
     void PlayBlock()
