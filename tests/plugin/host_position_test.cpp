@@ -153,6 +153,13 @@ TEST_F(HostPositionTest, JumpsWithTheHost)
     EXPECT_EQ(Play(beat + 4000, 2.05), "49000+1000");
 }
 
+TEST_F(HostPositionTest, BearsAPlaceThatNoNumberOfSamplesReaches)
+{
+    Play(beat);
+    host.tempo = 1e-300;
+    EXPECT_EQ(Play(0, -1e15), "-1000000000000000+1000");
+}
+
 TEST_F(HostPositionTest, GoesOnWhenTheTempoChanges)
 {
     Play(0);
