@@ -124,6 +124,20 @@ TEST_F(ThreadsPresetsPopup, OffersANameThatNoPresetHas)
     EXPECT_EQ(offered("Drums"), "New Preset 4");
 }
 
+TEST_F(ThreadsPresetsPopup, ReplacesNoPresetThatGotTheOfferedNameMeanwhile)
+{
+    Store("New Preset");
+    for (const char* taken : {"none", "New Preset 2"}) {
+        Open();
+        Store(taken);
+        ClickButton("Save as");
+    }
+    Open();
+    test.Type("New Preset");
+    ClickButton("Save as");
+    EXPECT_EQ(told, "save New Preset 2;save New Preset 3;save New Preset;");
+}
+
 TEST_F(ThreadsPresetsPopup, RemovingKeepsItOpenAndPointingAtItsButton)
 {
     for (const char* name : {"a", "b with a name that makes it wide", "c"})
