@@ -6,6 +6,7 @@
 #include "ui/desktop/drag/uri_list.h"
 #include "ui/desktop/drag/xdnd_connection.h"
 
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/keysym.h>
 #include <algorithm>
@@ -194,11 +195,18 @@ void DragSource::Give(const XSelectionRequestEvent& request)
     XEvent answer{};
     answer.xselection = {SelectionNotify, 0, False, display_, request.requestor, request.selection,
         request.target, None, request.time};
-    if (request.target == connection_.atoms.uri_list && request.property != None) {
-        XChangeProperty(display_, request.requestor, request.property, request.target, 8, PropModeReplace,
-            reinterpret_cast<const unsigned char*>(uri_list_.data()), static_cast<int>(uri_list_.size()));
+    auto give = [&](Atom type, int format, const void* data, size_t count) {
+        XChangeProperty(display_, request.requestor, request.property, type, format, PropModeReplace,
+            static_cast<const unsigned char*>(data), static_cast<int>(count));
         answer.xselection.property = request.property;
+    };
+    const XdndAtoms& atoms = connection_.atoms;
+    if (request.property != None && request.target == atoms.uri_list) {
+        give(request.target, 8, uri_list_.data(), uri_list_.size());
         has_given_ = true;
+    } else if (request.property != None && request.target == atoms.targets) {
+        const Atom offered[] = {atoms.targets, atoms.uri_list};
+        give(XA_ATOM, 32, offered, std::size(offered));
     }
     XSendEvent(display_, request.requestor, False, NoEventMask, &answer);
 }

@@ -19,8 +19,8 @@ XdndAtoms::XdndAtoms(Display* display)
       position(atom(display, "XdndPosition")), leave(atom(display, "XdndLeave")),
       drop(atom(display, "XdndDrop")), status(atom(display, "XdndStatus")),
       finished(atom(display, "XdndFinished")), selection(atom(display, "XdndSelection")),
-      copy(atom(display, "XdndActionCopy")), uri_list(atom(display, "text/uri-list")),
-      in_parts(atom(display, "INCR"))
+      copy(atom(display, "XdndActionCopy")), targets(atom(display, "TARGETS")),
+      uri_list(atom(display, "text/uri-list")), in_parts(atom(display, "INCR"))
 {
 }
 

@@ -24,6 +24,7 @@ struct XdndAtoms {
 
     unsigned long selection;
     unsigned long copy; // what is to be done with the files
+    unsigned long targets; // asks for the types that are offered, as Wayland compositors do
     unsigned long uri_list;
     unsigned long in_parts; // more than one message can hold
 };

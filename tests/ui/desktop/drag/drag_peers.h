@@ -108,9 +108,18 @@ public:
             XNextEvent(display, &event);
             if (event.type == ClientMessage)
                 HandleMessage(event.xclient);
+            else if (event.type == SelectionNotify && event.xselection.target == Name("TARGETS"))
+                TakeTypes(event.xselection);
             else if (event.type == SelectionNotify)
                 TakeFiles(event.xselection);
         }
+    }
+
+    // As a Wayland compositor does, which speaks for programs of its own.
+    void AskForTypes()
+    {
+        XConvertSelection(display, Name("XdndSelection"), Name("TARGETS"), Name("Types"), outer, CurrentTime);
+        XFlush(display);
     }
 
     Window outer;
@@ -143,6 +152,24 @@ private:
             XConvertSelection(display, Name("XdndSelection"), Name("text/uri-list"), Name("Dropped"), outer,
                 static_cast<Time>(data[2]));
         }
+    }
+    void TakeTypes(const XSelectionEvent& answer)
+    {
+        if (!answer.property)
+            return;
+        Atom type;
+        int format;
+        unsigned long count = 0, rest;
+        unsigned char* data = nullptr;
+        XGetWindowProperty(
+            display, outer, answer.property, 0, 1000, True, XA_ATOM, &type, &format, &count, &rest, &data);
+        for (unsigned long i = 0; i < count; i++) {
+            char* name = XGetAtomName(display, reinterpret_cast<Atom*>(data)[i]);
+            lines.push_back(std::string("offers ") + name);
+            XFree(name);
+        }
+        if (data)
+            XFree(data);
     }
     void TakeFiles(const XSelectionEvent& answer)
     {

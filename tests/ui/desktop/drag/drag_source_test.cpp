@@ -86,6 +86,18 @@ TEST_F(ThreadsDragSource, GivesThemToAWindowsProxy)
     EXPECT_EQ(proxy.Lines(), (Lines{"enter 5", "over 140 95", dropped}));
 }
 
+TEST_F(ThreadsDragSource, TellsTheTypeOfWhatItDrags)
+{
+    DropHost host(100, 50, true);
+    Drag();
+    XServer::Do("mousemove 140 95");
+    EXPECT_TRUE(Saw(host, "over 140 95"));
+    host.AskForTypes();
+    EXPECT_TRUE(Saw(host, "offers text/uri-list"));
+    XServer::Do("mouseup 1");
+    EXPECT_TRUE(IsTaken(host));
+}
+
 TEST_F(ThreadsDragSource, EndsWhenNobodyWantsThem)
 {
     DropHost plain(100, 50, false);
