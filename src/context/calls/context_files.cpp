@@ -99,10 +99,11 @@ GenericPresetManager QuorvaneContext::TimingPresets() const
     return {DataFolder() + "/TimingPresets", "vzTIME"};
 }
 
-// A preset without a name could not be picked from a list.
+// A preset whose name is empty or blank could not be picked from a list.
 static PString name_or_time(const PString& name)
 {
-    return name.IsEmpty() ? platform::local_time_text(platform::now_us()) : name;
+    const bool is_seen = name.View().find_first_not_of(' ') != std::string_view::npos;
+    return is_seen ? name : platform::local_time_text(platform::now_us());
 }
 
 void QuorvaneContext::SavePhrase(const PString& name)

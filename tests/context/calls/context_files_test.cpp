@@ -324,7 +324,7 @@ TEST_F(Files, ASavedPhraseComesBackWithItsOptions)
     const std::string state = StateBytes();
     context->SavePhrase("verse 1/2");
     EXPECT_EQ(views.Take(), "[saved] State saved as verse 1/2");
-    context->SavePhrase({});
+    context->SavePhrase(" ");
     EXPECT_TRUE(
         testing::internal::RE::FullMatch(views.Take(), ".saved. State saved as [-0-9]{10} [:0-9]{8}"));
     folder.Write("Quorvane/cut.vzQVNE", state.substr(0, 400));
