@@ -95,14 +95,15 @@ public:
     }
 
     // Each tone is struck whenever its degree was, in any octave. In a waltz that would strike the lowest
-    // tone with every chord: where it would come more often than the lowest note did, that stays below as the
-    // bass.
+    // tone with every chord: where it would come at other times than the lowest note did, that stays below as
+    // the bass.
     void Apply(const note_section& section, std::vector<Tone> tones)
     {
         struck_.clear();
         note_section above_bass = section;
         const TArray<int> bass = FindBass(section);
-        if (FindModels(section, tones.front().degree).Count() > bass.Count()) {
+        auto start_of = [this](int index) { return StartOf(index); };
+        if (!std::ranges::includes(bass, FindModels(section, tones.front().degree), {}, start_of, start_of)) {
             const int highest = PlayBass(section, bass, tones.front().note - options_.voicing_distance);
             raise_above(highest, tones, section);
             for (Candidate& candidate : above_bass.candidates)
