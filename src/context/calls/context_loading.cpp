@@ -53,11 +53,17 @@ int nearest_on_grid(int position)
     return std::abs(triplet - position) < std::abs(sixteenth - position) ? triplet : sixteenth;
 }
 
+// Fast notes stay apart, since what begins together is learned as a chord.
 void place_on_grid(PhraseNoteList& notes)
 {
+    int previous_start = 0;
+    int previous_place = 0;
     for (PhraseNoteEvent& note : notes.events) {
         const int end = nearest_on_grid(note.End());
-        note.PlaceAt(nearest_on_grid(note.start));
+        const int gap = note.start - previous_start < thirty_second_note ? 0 : thirty_second_note;
+        previous_start = note.start;
+        note.PlaceAt(std::max(nearest_on_grid(note.start), previous_place + gap));
+        previous_place = note.start;
         if (end > note.start)
             note.EndBy(end);
     }

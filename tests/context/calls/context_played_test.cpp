@@ -296,6 +296,14 @@ TEST_F(Played, GeneratedMelodiesStayOnTheBeat)
                 ASSERT_EQ(note.start % 64, 0) << Notes();
         }
     }
+    // The notes of an ornament, or of a quintuplet, don't meet at one place.
+    for (const char* notes : {"60@0+250 62@256+33 64@288+31 62@322+187 60@510+260 64@768+256",
+             "60@0+51 62@51+51 64@102+52 65@154+51 67@205+51 69@256+256 67@512+512"}) {
+        Drop(1024, notes);
+        ASSERT_TRUE(State()->is_monophonic) << notes;
+        context->RegenerateMelody();
+        EXPECT_TRUE(State()->is_monophonic) << Notes();
+    }
     const char* swing =
         "60@0+154 62@154+102 64@256+154 65@410+102 67@512+154 65@666+102 64@768+154 62@922+102";
     Drop(1024, swing);
