@@ -136,9 +136,9 @@ public:
     // A copy with the same notes in the same order, each when it is meant to sound. Hands begin a little
     // beside the beat, and let go a little early or late. So what is struck together begins together, at its
     // nominal position unless other notes have that; what reaches less than a sixteenth into the next notes
-    // or beat ends there; and what nearly reaches an eighth lasts until it. Programs begin exactly on the
-    // grid: there a note lasts until the sixteenth or triplet that it nearly reaches, unless many notes are
-    // held into the next ones. The list is in order of start.
+    // or beat ends there; and what nearly reaches an eighth lasts until it. Where few notes are held too
+    // long, each lasts until the sixteenth or triplet that it nearly reaches, since many programs end notes a
+    // little early. The list is in order of start.
     PhraseNoteList AsMeant() const;
     std::vector<int> MeantStarts() const; // these alone, which is quicker
 
