@@ -3,6 +3,7 @@
 #include "context/core/phrase_analysis.h"
 #include "context/core/phrase_harmony.h"
 #include "context/core/phrase_playback.h"
+#include "context/operations/melody_notes.h"
 #include "context/quorvane_context.h"
 #include "music/midi.h"
 #include "phrase/rhythm/quantize_grid.h"
@@ -53,17 +54,24 @@ int nearest_on_grid(int position)
     return std::abs(triplet - position) < std::abs(sixteenth - position) ? triplet : sixteenth;
 }
 
-// Fast notes stay apart, since what begins together is learned as a chord.
+// The fast notes of a melody go to thirty-seconds, and so stay apart: what begins together is learned as a
+// chord.
 void place_on_grid(PhraseNoteList& notes)
 {
-    int previous_start = 0;
-    int previous_place = 0;
-    for (PhraseNoteEvent& note : notes.events) {
-        const int end = nearest_on_grid(note.End());
-        const int gap = note.start - previous_start < thirty_second_note ? 0 : thirty_second_note;
+    constexpr int fast = ticks_per_quarter / 5 + 1; // quintuplets, or faster
+
+    const bool is_single_voice = is_melody(notes);
+    int previous_start = -longest_song;
+    for (int i = 0; i < notes.events.Count(); i++) {
+        PhraseNoteEvent& note = notes.events[i];
+        const int next_start = i + 1 < notes.events.Count() ? notes.events[i + 1].start : longest_song;
+        const int gap = std::min(note.start - previous_start, next_start - note.start);
+        auto place = [is_fast = is_single_voice && gap <= fast](int position) {
+            return is_fast ? quantize(position, QuantizeGrid::thirty_second) : nearest_on_grid(position);
+        };
         previous_start = note.start;
-        note.PlaceAt(std::max(nearest_on_grid(note.start), previous_place + gap));
-        previous_place = note.start;
+        const int end = place(note.End());
+        note.PlaceAt(place(note.start));
         if (end > note.start)
             note.EndBy(end);
     }

@@ -301,6 +301,7 @@ TEST_F(Played, GeneratedMelodiesStayOnTheBeat)
     }
     // The notes of an ornament, or of a quintuplet, don't meet at one place.
     for (const char* notes : {"60@0+250 62@256+33 64@288+31 62@322+187 60@510+260 64@768+256",
+             "60@0+250 65@256+26 64@284+30 62@322+187 60@510+260 64@768+256",
              "60@0+51 62@51+51 64@102+52 65@154+51 67@205+51 69@256+256 67@512+512"}) {
         Drop(1024, notes);
         ASSERT_TRUE(State()->is_monophonic) << notes;
