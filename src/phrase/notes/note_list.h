@@ -137,8 +137,8 @@ public:
     // beside the beat, and let go a little early or late. So what is struck together begins together, at its
     // nominal position unless other notes have that; what reaches less than a sixteenth into the next notes
     // or beat ends there; and what nearly reaches an eighth lasts until it. Where few notes are held too
-    // long, each lasts until the sixteenth or triplet that it nearly reaches, since many programs end notes a
-    // little early. The list is in order of start.
+    // long, the others last until the sixteenth or triplet that they nearly reach, since many programs end
+    // notes a little early. The list is in order of start.
     PhraseNoteList AsMeant() const;
     std::vector<int> MeantStarts() const; // these alone, which is quicker
 

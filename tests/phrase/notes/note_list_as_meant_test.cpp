@@ -44,6 +44,11 @@ TEST(NoteListAsMeant, BeginsStrokesTogetherAndCutsTails)
             "C4:0+256 D4:256+256 E4:512+256 F4:768+256"},
         {"such a chord before a rest", "C4:256+818 E4:256+818 C4:1280+768",
             "C4:256+768 E4:256+768 C4:1280+768"},
+        {"one note of many that is held too long",
+            "C4:0+306 D4:256+256 E4:512+256 F4:768+256 G4:1024+256 A4:1280+256 B4:1536+256 C5:1792+256 "
+            "D5:2048+256 E5:2304+256",
+            "C4:0+256 D4:256+256 E4:512+256 F4:768+256 G4:1024+256 A4:1280+256 B4:1536+256 C5:1792+256 "
+            "D5:2048+256 E5:2304+256"},
         {"triplets of a program that ends notes early", "C4:0+82 D4:85+83 E4:171+82",
             "C4:0+85 D4:85+85 E4:171+85"},
         {"let go early, but for grace notes", "C4:3+230 D4:260+221 E4:490+20 F4:512+230",
