@@ -143,7 +143,7 @@ public:
     std::vector<int> MeantStarts() const; // these alone, which is quicker
 
     // Hands find ever new places around the beat, or hold notes a little into the next ones. A program's
-    // swing delays each beat alike, and is meant.
+    // swing delays each second eighth alike, and is meant.
     bool IsPlayedByHand() const;
 
     // A copy as it was played, but that no note sounds into those before which it is meant to end.
