@@ -20,6 +20,16 @@ public:
             std::abort();
     }
 
+    // So long that it repeats itself some ten times.
+    static void HoldKey(const std::string& name)
+    {
+        if (std::system("xset r rate 100 25 r on") != 0)
+            std::abort();
+        Do("keydown " + name + " sleep 0.5 keyup " + name);
+        if (std::system("xset r off") != 0)
+            std::abort();
+    }
+
     // The keyboard of a country: "de".
     static void UseLayout(const std::string& country)
     {

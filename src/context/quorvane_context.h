@@ -184,7 +184,8 @@ public:
     void PasteNotes(); // at the tick of GetPlayback
     void QuantizeNotes(QuantizeGrid grid); // the selected ones or all, whatever the options say
 
-    // The commands of shortcuts and menus, with the keys that are held in the int32 "modifiers".
+    // The commands of shortcuts and menus, with the keys that are held in the int32 "modifiers". A held key
+    // sends the same int32 "press" again and again, and all that this does is one step of the history.
     bool HandleCommand(PMessage* message) override;
 
     // Selecting is no step of the history.
@@ -264,6 +265,7 @@ private:
         Operation operation = Operation::none, Run run = Run::on_top);
     void StartWith(PhraseNoteList notes, const ChordProgression& chords, const BeatTiming& groove = {});
     void ApplyRecord(ContextRecord record);
+    void PushStep(int key_press);
     void Restore(const UndoHistory::Snapshot& snapshot);
     void GoOnWith(const LastOperation& operation);
 
@@ -301,6 +303,7 @@ private:
     BeatTiming notes_groove_; // into which they were moved last; shown while the signature is its own
     LastOperation last_operation_;
     UndoHistory history_;
+    int key_press_ = 0; // whose command runs
     std::unique_ptr<Drag> drag_; // of the gesture that is going on
     bool is_refused_ = false;
     TArray<PhraseNoteEvent> clipboard_;

@@ -50,6 +50,7 @@ bool QuorvaneEditor::HandleMessage(PMessage& message)
 bool QuorvaneEditor::HandleKey(const PMessage& message)
 {
     const int key = message.GetInt32("key");
+    key_press_ = message.GetInt32("press");
     const bool has_closed_layer = key == NamedKey::escape && window_.DismissTopLayer();
     return keys_.HandleKey(key, message.GetInt32("modifiers")) || has_closed_layer;
 }
@@ -63,6 +64,7 @@ bool QuorvaneEditor::RunAction(const action_info& action)
 
     PMessage command(action.action_id);
     command.AddInt32("modifiers", action.modifiers);
+    command.AddInt32("press", key_press_);
     if (action.focus_id == KeyboardFocusHandler::main_group)
         phrase_.HandleCommand(&command);
     else

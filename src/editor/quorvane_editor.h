@@ -109,6 +109,7 @@ private:
     UIWindowBase& window_;
     EditorSettings settings_;
     KeyboardFocusHandler keys_;
+    int key_press_ = 0; // whose action runs
 
     std::unique_ptr<MainPage> page_;
     std::unique_ptr<EditingPage> editing_page_;

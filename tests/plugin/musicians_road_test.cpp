@@ -181,6 +181,17 @@ TEST_F(ThreadsMusiciansRoad, FromTheFileManagerToTheReopenedProject)
     EXPECT_EQ(play(*host, notes.length), heard);
 }
 
+TEST_F(MusiciansRoad, AHeldKeyIsUndoneAtOnce)
+{
+    DropPhrase(make_melody());
+    const std::string before = Notes();
+    XServer::Do("key ctrl+a");
+    XServer::HoldKey("Up");
+    WaitUntil("the key has repeated itself", [&] { return Saved()->notes->events[0].note > 64; });
+    XServer::Do("key ctrl+z");
+    WaitUntil("one undo takes all back", [&] { return Notes() == before; });
+}
+
 TEST_F(MusiciansRoad, Rhythm)
 {
     DropPhrase(make_melody());

@@ -8,7 +8,12 @@ void QuorvaneContext::PushUndoSnapshot()
     if (drag_)
         drag_->pushes = true;
     else
-        history_.Push({state_.notes, state_.chords, notes_groove_, last_operation_});
+        PushStep(key_press_);
+}
+
+void QuorvaneContext::PushStep(int key_press)
+{
+    history_.Push({state_.notes, state_.chords, notes_groove_, last_operation_, key_press});
 }
 
 void QuorvaneContext::Undo()
@@ -99,7 +104,7 @@ void QuorvaneContext::EndGesture()
 {
     std::unique_ptr<Drag> ended = std::move(drag_);
     if (ended && ended->pushes)
-        PushUndoSnapshot();
+        PushStep(0); // also when a key ends it: what that does is the next step
 }
 
 QuorvaneContext::Checkpoint QuorvaneContext::MakeCheckpoint() const

@@ -17,6 +17,7 @@ public:
         std::shared_ptr<const ChordProgression> chords;
         BeatTiming groove;
         LastOperation operation; // that made it, and goes on when it is redone
+        int key_press = 0; // that made it, if one did; what a held key does is one step
     };
 
     // It becomes the newest: what was undone before can't be redone any more.

@@ -74,6 +74,7 @@ struct KeyEvent {
     int character = 0; // that the key stands for by itself, 0 = none
     PString text; // what the keyboard's layout made of it, often empty
     int modifiers = 0;
+    int press = 0; // a number for each, which its repetitions share; 0 = text without a key
     RawKey raw = {}; // for giving it back to the host
 };
 

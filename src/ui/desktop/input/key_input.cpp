@@ -10,9 +10,21 @@ static constexpr int64_t text_wait_us = 10'000;
 void KeyInput::Press(std::shared_ptr<KeyTarget> target, const RawKey& key, int64_t now_us)
 {
     Finish();
+    if (!IsRepetition(key))
+        last_press_++;
+    last_key_ = key;
     held_.set(key.code);
     last_target_ = target;
     press_ = {.target = std::move(target), .key = key, .due_us = now_us + text_wait_us};
+    press_->event.press = last_press_;
+}
+
+// A release may have gone to another window, and then only the pause tells that the key was pressed anew.
+// Programs that pass keys on to us may hear each repetition as a release and a press at the same time.
+bool KeyInput::IsRepetition(const RawKey& key) const
+{
+    const bool is_held = held_.test(key.code) || (key.time_ms != 0 && key.time_ms == last_release_ms_);
+    return is_held && key.code == last_key_.code && key.time_ms - last_key_.time_ms <= longest_key_pause_ms();
 }
 
 void KeyInput::Name(int32_t sdl_key)
@@ -43,6 +55,7 @@ void KeyInput::Release(KeyTarget& target, const RawKey& key)
         return;
     }
     held_.reset(key.code);
+    last_release_ms_ = key.time_ms;
     if (!passed_on_.test(key.code))
         return;
     passed_on_.reset(key.code);

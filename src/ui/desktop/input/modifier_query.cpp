@@ -116,6 +116,16 @@ ModifierQuery::~ModifierQuery()
     display = nullptr;
 }
 
+uint32_t longest_key_pause_ms()
+{
+    unsigned delay = 660; // X's own settings
+    unsigned interval = 40;
+    std::lock_guard lock(query_lock);
+    if (display)
+        XkbGetAutoRepeatRate(display, XkbUseCoreKbd, &delay, &interval);
+    return delay + interval;
+}
+
 int get_modifier_keys()
 {
     std::lock_guard lock(query_lock);
