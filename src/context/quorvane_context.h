@@ -172,6 +172,7 @@ public:
     void SetLocks(Locking locking, WhichNotes which);
 
     // Mouse and keys. These work on the selected notes alone; those that move or resize, also on locked ones.
+    // Without any, moving, deleting and locking the selected notes are no step of the history.
 
     void AddNote(int start, int length, int pitch); // it becomes the selection
     void SplitNote(int index, int tick);

@@ -110,9 +110,11 @@ bool QuorvaneContext::Transpose(int steps, PitchSteps unit)
 
 void QuorvaneContext::MoveSelectedNotes(int ticks, int steps, PitchSteps unit)
 {
-    Edit edit(*this);
+    Call call(*this);
     TArray<int> moved;
     state_.notes->events.CollectIndicesIf(std::mem_fn(&PhraseNoteEvent::IsSelected), moved);
+    if (moved.IsEmpty())
+        return Refuse();
     MoveNotes(ticks, steps, unit, moved);
 }
 
@@ -234,9 +236,11 @@ void QuorvaneContext::JoinNote(int index, Neighbour side)
 
 void QuorvaneContext::DeleteSelectedNotes()
 {
-    EditNotes([](PhraseNoteList& notes) {
-        notes.events.RemoveIf([](const PhraseNoteEvent& note) { return note.IsEditable(Affect::selected); });
-    });
+    Call call(*this);
+    auto is_deleted = [](const PhraseNoteEvent& note) { return note.IsEditable(Affect::selected); };
+    if (std::ranges::none_of(state_.notes->events, is_deleted))
+        return Refuse();
+    EditNotes([=](PhraseNoteList& notes) { notes.events.RemoveIf(is_deleted); });
 }
 
 void QuorvaneContext::CopySelectedNotes()

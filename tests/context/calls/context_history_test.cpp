@@ -105,6 +105,24 @@ TEST_F(History, AHeldKeyTakesInNoOtherStep)
         (std::vector<std::string>{"64@192+9v50s", "64@128+9v50s", "64@128+9s", "64@0+9s", "60@0+9s"}));
 }
 
+TEST_F(History, CommandsForASelectionDoNothingWithoutOne)
+{
+    Load(1024, "60@0+9 62@256+9sL");
+    context->Transpose(1, PitchSteps::chromatic);
+    context->Undo();
+    Command(fourcc("remo"), 0); // the selected one is locked
+    context->SelectNotes({}, Selecting::replace);
+    for (uint32_t code : {fourcc("cut "), fourcc("remo"), fourcc("mvup"), fourcc("mvdn"), fourcc("mvlt"),
+             fourcc("mvrt"), fourcc("Lock"), fourcc("UnLk")})
+        Command(code, 0);
+    EXPECT_FALSE(State()->can_undo);
+    EXPECT_TRUE(State()->can_redo);
+
+    Gesture drag(*context);
+    Command(fourcc("remo"), 0);
+    EXPECT_TRUE(drag.Step([] {}));
+}
+
 TEST_F(History, RestoresLengthGrooveAndLocksButNotScaleOrSignature)
 {
     Load(2048, "");
