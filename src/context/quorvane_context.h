@@ -260,14 +260,15 @@ private:
     void StoreOption(Option option, double value);
     void TellSettingChange(const OptionRow& row);
     void ChangeSelection(const NoteChange& change);
-    bool MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices);
+    bool MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices,
+        Operation operation = Operation::none);
     void RunRhythm(RhythmKind kind, Run run);
     void EditChords(TickRange ticks, const std::function<void(ChordProgression&, PhraseNoteList&)>& change,
         Operation operation = Operation::none, Run run = Run::on_top);
     void StartWith(PhraseNoteList notes, const ChordProgression& chords, const BeatTiming& groove = {});
     void ApplyRecord(ContextRecord record);
     void PushStep(int key_press);
-    void Restore(const UndoHistory::Snapshot& snapshot);
+    void Restore(UndoHistory::Snapshot& snapshot);
     void GoOnWith(const LastOperation& operation);
 
     PString DataFolder() const;

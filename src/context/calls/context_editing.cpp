@@ -74,7 +74,8 @@ int snap_within_phrase(int tick, int snap, int phrase_length)
 
 // Moving
 
-bool QuorvaneContext::MoveNotes(int ticks, int steps, PitchSteps unit, const TArray<int>& indices)
+bool QuorvaneContext::MoveNotes(
+    int ticks, int steps, PitchSteps unit, const TArray<int>& indices, Operation operation)
 {
     ticks = limit_ticks(ticks);
     auto pitches = transpose_keyboard(limit_ticks(steps), unit, state_.scale);
@@ -88,7 +89,7 @@ bool QuorvaneContext::MoveNotes(int ticks, int steps, PitchSteps unit, const TAr
         Refuse();
         return false;
     }
-    EditNotes([&](PhraseNoteList& notes) {
+    RunOperation(operation, Run::on_top, [&](PhraseNoteList& notes) {
         for (int index : indices) {
             PhraseNoteEvent& note = notes.events[index];
             note.start += ticks;
@@ -115,7 +116,7 @@ void QuorvaneContext::MoveSelectedNotes(int ticks, int steps, PitchSteps unit)
     state_.notes->events.CollectIndicesIf(std::mem_fn(&PhraseNoteEvent::IsSelected), moved);
     if (moved.IsEmpty())
         return Refuse();
-    MoveNotes(ticks, steps, unit, moved);
+    MoveNotes(ticks, steps, unit, moved, Operation::move);
 }
 
 void QuorvaneContext::DragNotes(int ticks, int semitones, int snap, Dragged dragged)

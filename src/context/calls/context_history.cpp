@@ -20,7 +20,7 @@ void QuorvaneContext::Undo()
 {
     Call call(*this);
     EndGesture();
-    if (const UndoHistory::Snapshot* snapshot = history_.Undo())
+    if (UndoHistory::Snapshot* snapshot = history_.Undo())
         Restore(*snapshot);
 }
 
@@ -28,7 +28,7 @@ void QuorvaneContext::Redo()
 {
     Call call(*this);
     EndGesture();
-    if (const UndoHistory::Snapshot* snapshot = history_.Redo()) {
+    if (UndoHistory::Snapshot* snapshot = history_.Redo()) {
         Restore(*snapshot);
         GoOnWith(snapshot->operation);
     }
@@ -40,7 +40,7 @@ void QuorvaneContext::GoOnWith(const LastOperation& operation)
     StoreOption(&ContextOptions::contour, operation.contour);
 }
 
-void QuorvaneContext::Restore(const UndoHistory::Snapshot& snapshot)
+void QuorvaneContext::Restore(UndoHistory::Snapshot& snapshot)
 {
     EnterFrame();
     if (snapshot.notes->length != state_.notes->length)
@@ -51,6 +51,7 @@ void QuorvaneContext::Restore(const UndoHistory::Snapshot& snapshot)
         UpdateScaleShading();
     }
     SetNotes(*snapshot.notes);
+    snapshot.notes = state_.notes; // from these the next operation begins
 }
 
 // Gestures

@@ -87,7 +87,7 @@ void QuorvaneContext::ApplyTimingChange(const BeatTiming& groove)
     if (!signature.IsValid())
         return Refuse();
     const BeatTiming before = signature == state_.signature ? state_.groove : notes_groove_;
-    EditNotes([&](PhraseNoteList& notes) {
+    RunOperation(Operation::groove, Run::on_top, [&](PhraseNoteList& notes) {
         notes.ChangeGroove(before, groove);
         for (PhraseNoteEvent& note : notes.events) // the phrase may end within a bar
             note.start = std::min(note.start, notes.length - 1);

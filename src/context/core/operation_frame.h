@@ -26,6 +26,15 @@ enum class Operation {
     connecting_notes,
     short_notes,
     chord_choice,
+
+    // These always begin from the present notes; only the history asks for them.
+    voicing,
+    progression,
+    melody,
+    move,
+    scale,
+    length,
+    groove,
 };
 
 // Remembers where the last operation began: its notes and its random numbers. So a dice can be clicked until

@@ -8,6 +8,8 @@
 class ChordProgression;
 
 // The phrase as it was after each of the last edits, oldest first, and the place of the one that is shown.
+// Who runs an operation again and again until the result pleases loses old results, and keeps what was there
+// before.
 class UndoHistory {
 public:
     static constexpr int depth = 32;
@@ -18,6 +20,7 @@ public:
         BeatTiming groove;
         LastOperation operation; // that made it, and goes on when it is redone
         int key_press = 0; // that made it, if one did; what a held key does is one step
+        bool was_tried_again = false; // Push() finds out
     };
 
     // It becomes the newest: what was undone before can't be redone any more.
@@ -28,10 +31,12 @@ public:
     bool CanRedo() const { return shown_ + 1 < std::ssize(snapshots_); }
 
     // These give what to show now, or null at the end of the history.
-    const Snapshot* Undo() { return CanUndo() ? &snapshots_[--shown_] : nullptr; }
-    const Snapshot* Redo() { return CanRedo() ? &snapshots_[++shown_] : nullptr; }
+    Snapshot* Undo() { return CanUndo() ? &snapshots_[--shown_] : nullptr; }
+    Snapshot* Redo() { return CanRedo() ? &snapshots_[++shown_] : nullptr; }
 
 private:
+    void MakeRoom();
+
     std::deque<Snapshot> snapshots_;
     int shown_ = -1;
 };
