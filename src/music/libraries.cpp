@@ -2,6 +2,7 @@
 
 #include "framework/embedded_files.h"
 #include "framework/file.h"
+#include "framework/library/property_list.h"
 
 extern const EmbeddedFiles music_files; // all of data/
 
@@ -9,7 +10,7 @@ static void load_library(Database2& library, const PString& data_folder, std::st
 {
     for (const EmbeddedFile& file : music_files) {
         const PString copy = data_folder + "/" + file.name;
-        if (file.name.ends_with(extension) && !platform::path_info(copy.CStr()).exists)
+        if (file.name.ends_with(extension) && PropertyList(copy, PropertyList::Mode::read).Status() != 0)
             library.LoadText(copy, file.Text());
     }
     library.LoadFolder(data_folder + "/DB", PString("*") + extension);

@@ -6,8 +6,8 @@
 
 // The chords, scales and progressions of a data folder: the files of its folder "DB", with the user's own
 // chords and scales. While this lives, `chord_library`, `scale_library` and `progression_library` lead to
-// them; there is one at a time. For a file that is missing there, as on a full disk, the one that we ship
-// serves. Damaged files leave the libraries shorter.
+// them; there is one at a time. For a file that is missing there, as on a full disk, or can't be read, the
+// one that we ship serves. Records that make no sense leave the libraries shorter.
 class MusicLibraries {
 public:
     explicit MusicLibraries(const PString& data_folder);

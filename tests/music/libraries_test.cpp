@@ -505,7 +505,7 @@ TEST(LibraryFiles, ForgetTheOldNotesOfAnEditedChord)
 
 TEST(LibraryFiles, LeaveTheRestWhenOneIsEmptyOrDamaged)
 {
-    for (const char* damage : {"", "\x01\x02\x03", "VZCD and nothing more", "name=", "\"", "=;=;\n;;\n,"}) {
+    for (const char* damage : {"", "name=", "\"", "=;=;\n;;\n,"}) {
         TempFolder folder;
         install_libraries(folder.Path());
         folder.Write("DB/Chords.vzCHRD", damage);
@@ -537,7 +537,7 @@ TEST(LibraryFiles, AreGivenToTheUserOnce)
     EXPECT_EQ(install_libraries(folder / "file"), -1);
 }
 
-TEST(LibraryFiles, AreThoseOfTheProgramWhereTheyCannotBeWritten)
+TEST(LibraryFiles, AreThoseOfTheProgramWhereTheyCannotBeWrittenOrRead)
 {
     auto list = [](const PString& data_folder) {
         MusicLibraries libraries(data_folder);
@@ -557,6 +557,14 @@ TEST(LibraryFiles, AreThoseOfTheProgramWhereTheyCannotBeWritten)
     for (const char* name : {"DB/Chords.vzCHRD", "DB/Scales.vzSCAL", "DB/Progressions.vzCHPR"}) {
         std::filesystem::remove(folder / name);
         EXPECT_EQ(list(folder.Path()), all) << name;
+        std::filesystem::create_directory(folder / name);
+        EXPECT_EQ(list(folder.Path()), all) << name;
+        std::filesystem::remove(folder / name);
+        for (const char* damage : {"\x01\x02\x03", "VZCD and nothing more"}) {
+            folder.Write(name, damage);
+            EXPECT_EQ(list(folder.Path()), all) << name;
+            EXPECT_EQ(folder.Read(name), damage);
+        }
     }
 
     MusicLibraries libraries(nowhere);
