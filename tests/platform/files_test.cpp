@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/clock.h"
 #include "tests/temp_folder.h"
 
 #include <csignal>
@@ -132,6 +133,15 @@ TEST(ReplaceFile, RefusesAFileThatMayNotBeWritten)
         return replace_file(folder / "song", bytes("new"));
     }));
     EXPECT_EQ(folder.Read("song"), "old");
+}
+
+TEST(FolderLock, KeepsOthersWaitingForASecond)
+{
+    TempFolder folder;
+    const FolderLock first(folder.Path());
+    const int64_t start = steady_us();
+    const FolderLock second(folder.Path());
+    EXPECT_GE(steady_us() - start, 1'000'000);
 }
 
 TEST(File, ReadsAndWritesWithoutMovingAtAnOffset)

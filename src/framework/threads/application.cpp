@@ -2,6 +2,7 @@
 
 #include "framework/buffer.h"
 #include "framework/file.h"
+#include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/message_box.h"
 
@@ -120,6 +121,8 @@ int PApplication::SaveSettingsFile(Save save)
 
 bool PApplication::StoreChanges()
 {
+    make_directories(settings_file_.GetDirectory());
+    const platform::FolderLock folder(settings_file_.GetDirectory().CStr());
     std::lock_guard guard(last_changes_->mutex);
     PMessage stored;
     read_settings(settings_file_, stored);
@@ -127,7 +130,6 @@ bool PApplication::StoreChanges()
     PBuffer content;
     WithChanges(std::move(stored)).Flatten(content);
     PBuffer file;
-    make_directories(settings_file_.GetDirectory());
     if (content.Compress(file, packed_settings) != 0 || file.WriteFile(settings_file_) != 0)
         return false;
     last_changes_->unwritten = PMessage();
