@@ -182,6 +182,22 @@ TEST_F(Shortcuts, LastOnlyThroughAFile)
     EXPECT_EQ(KeyOf("Undo"), "Alt+Q");
 }
 
+// Users lose their keys when one of these names or numbers changes.
+TEST_F(Shortcuts, ComeBackFromTheFilesOfEarlierVersions)
+{
+    PMessage stored;
+    const std::pair<const char*, int> fields[] = {{"focusID", fourcc("qvne")}, {"actionID", fourcc("HUnd")},
+        {"global", 0}, {"key", 'Q'}, {"modi", 4}, {"midi", 0}};
+    for (const auto& [name, value] : fields)
+        stored.AddInt32(name, value);
+    PBuffer file;
+    stored.Flatten(file);
+    file.WriteFile(folder / "old");
+    editor->ImportShortcuts(folder / "old");
+    EXPECT_EQ(TakeNotices(), "");
+    EXPECT_EQ(KeyOf("Undo"), "Alt+Q");
+}
+
 TEST_F(Shortcuts, AskBeforeTheExtensionLeadsToAnOlderFile)
 {
     folder.Write("[b]Old.qvKEYS", "old");
