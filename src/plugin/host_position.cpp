@@ -212,6 +212,10 @@ int HostPosition::MoveSong(Step step, const HostBlock& block, const Loop& loop, 
 // Whether the jump was a new round of a loop.
 bool HostPosition::LeadsBack(const HostBlock& block, const Loop& loop)
 {
+    if (longest_played_ == 0) {
+        observed_loop_.Forget();
+        return false;
+    }
     if (loop.IsEmpty())
         return observed_loop_.LeadsBack(last_, block, LongestOverrun());
     return observed_loop_.LeadsBack(last_, block, {loop.start, loop.Length(), loop.first_frames});

@@ -156,6 +156,8 @@ int QuorvanePlugin::Render(
     if (vst_use_relative_sync_to_host)
         song.start = engine.context->LoopRange().value_or(TickRange()).start;
     position_.SetLongestBlock(BlockSize());
+    if (was_switched_on_.exchange(false))
+        position_.SwitchOn();
     HostPosition::Plan plan = position_.Follow(host, frames, song);
     if (plan.has_new_tempo)
         engine.manager.MarkTempoJump();
@@ -174,6 +176,7 @@ int QuorvanePlugin::Render(
 void QuorvanePlugin::OnReset()
 {
     unit_->SetSampleRate(SampleRate());
+    was_switched_on_ = true;
 }
 
 // The thread of the host's windows

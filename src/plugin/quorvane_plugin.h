@@ -38,6 +38,7 @@ private:
 
     std::unique_ptr<PApplication> application_;
     std::unique_ptr<QuorvanePluginUnit> unit_;
+    std::atomic<bool> was_switched_on_ = false; // since the last block
 
     // The audio thread's
     FixedArray<uint32_t, most_events - 1> midi_in_; // waits for the first block that sounds

@@ -105,6 +105,25 @@ public:
         }
     }
 
+    void PlayBlocks(int count)
+    {
+        for (int i = 0; i < count; i++)
+            PlayBlock();
+    }
+
+    // As Ardour does it while the song plays: from the start, in long blocks, and back to where it was.
+    void RenderFile()
+    {
+        constexpr int long_block = 8192;
+        const double place = beat_;
+        SwitchOn(long_block);
+        JumpTo(0);
+        while (beat_ < place + 1)
+            PlayBlock();
+        SwitchOn(host_.block_size);
+        JumpTo(place);
+    }
+
     // Every note that is due once, in its time, and no other.
     void ExpectNotesOnce()
     {
@@ -137,6 +156,13 @@ private:
         return host_.has_rough_beats ? sample_rate * 60.0 / lowest_tempo / steps_of_beat / 2 : 0;
     }
     double Tolerance() const { return 12 + Rounding(); }
+
+    void SwitchOn(int block_size)
+    {
+        block_size_ = block_size;
+        Record()->call(Record(), PluginCall::set_block_size, 0, block_size, nullptr, 0);
+        Record()->call(Record(), PluginCall::switch_processing, 0, 1, nullptr, 0);
+    }
 
     double Beat() const { return sample_rate * 60 / tempo_; } // in samples
     int LongestWait() const { return (host_.parts == Parts::even ? 2 : 1) * host_.block_size; }
@@ -377,6 +403,19 @@ TEST_F(HostSimulation, HearsEachNoteOfARoundOnce)
     };
     for (const SimulatedHost& host : hosts)
         ExpectWholeRounds(host, 100);
+}
+
+TEST_F(HostSimulation, HearsEachNoteInTimeAlsoInAFileThatIsRenderedMeanwhile)
+{
+    for (const int block_size : {1024, 8192}) {
+        for (int blocks = 1; blocks <= 100; blocks++) {
+            Simulation simulation({.block_size = block_size, .loop_end = 1000, .names_loop = false});
+            simulation.PlayBlocks(blocks);
+            simulation.RenderFile();
+            simulation.PlayBlocks(10);
+            simulation.ExpectNotesOnce();
+        }
+    }
 }
 
 TEST_F(HostSimulation, DoesSoWhateverTheHostAndItsUserDo)
