@@ -1,4 +1,3 @@
-#include "tests/eventually.h"
 #include "tests/ui/desktop/drag/drop_window_test.h"
 #include "ui/desktop/x11_errors.h"
 
@@ -19,6 +18,7 @@ protected:
         source.Write(source.root, "_NET_SUPPORTED", XA_ATOM, source.Name("_NET_RESTACK_WINDOW"));
         XSetSelectionOwner(source.display, source.Name("WM_S0"), source.window, CurrentTime);
         TakeSelection();
+        EXPECT_TRUE(Wait({}, [&] { return !Covers().empty(); }));
     }
 
     // What GTK 4 does: it holds the pointer, and tells the proxy of one movement.
@@ -33,9 +33,8 @@ protected:
         EXPECT_EQ(Answer(source), "status 1");
         XSync(source.display, True);
         source.Leave();
-        HandleEvents({});
         XEvent moved; // by which it finds the cover
-        EXPECT_TRUE(eventually([&] { return XCheckTypedEvent(source.display, MotionNotify, &moved) != 0; }));
+        EXPECT_TRUE(Wait({}, [&] { return XCheckTypedEvent(source.display, MotionNotify, &moved) != 0; }));
         Heard();
     }
 
@@ -95,7 +94,7 @@ TEST_F(DropCoversTest, TakeFilesFromACompositor)
 {
     drops->Add(other.inner);
     DragAsCompositor();
-    EXPECT_EQ(Places(), (Lines{"130 90 200x100", "530 90 200x100"}));
+    ExpectPlaces({"130 90 200x100", "530 90 200x100"});
     const Window cover = Covers()[1];
     EXPECT_EQ(source.Read(cover, "WM_TRANSIENT_FOR"), other.outer);
 
@@ -118,7 +117,7 @@ TEST_F(DropCoversTest, TakeFilesFromACompositor)
 TEST_F(DropCoversTest, TakeFilesFromGtk4)
 {
     DragAsGtk4();
-    EXPECT_EQ(Places(), Lines{"130 90 200x100"});
+    ExpectPlaces({"130 90 200x100"});
     const Window cover = Covers()[0];
     std::vector<Window> windows = source.WindowsOnScreen();
     EXPECT_EQ(*std::next(std::ranges::find(windows, host.outer)), cover); // right above it
@@ -133,21 +132,26 @@ TEST_F(DropCoversTest, TakeFilesFromGtk4)
 
 TEST_F(DropCoversTest, AreLaidOnlyForWhoNeedsThem)
 {
+    // Our side has heard of all that went before when it answers.
+    auto drag_over_proxy = [&] {
+        source.Enter(host.outer);
+        source.MoveTo(140, 95);
+        EXPECT_EQ(Answer(source), "status 1");
+    };
+    XDeleteProperty(source.display, source.root, source.Name("_NET_SUPPORTED"));
+
     // Whoever follows the proxy, also when it stays for one movement only.
-    source.Enter(host.outer);
-    source.MoveTo(140, 95);
-    EXPECT_EQ(Answer(source), "status 1");
-    source.MoveTo(5, 5);
+    drag_over_proxy();
     source.Leave();
-    HandleEvents({});
+    drag_over_proxy();
     EXPECT_EQ(Places(), Lines());
 
     // A compositor that can't be told where a window goes.
-    DragAsCompositor();
-    EXPECT_EQ(Places().size(), 1u);
-    XDeleteProperty(source.display, source.root, source.Name("_NET_SUPPORTED"));
+    XSetSelectionOwner(source.display, source.Name("WM_S0"), source.window, CurrentTime);
     TakeSelection();
+    drag_over_proxy();
     EXPECT_EQ(Places(), Lines());
+    DragAsCompositor();
 }
 
 TEST_F(DropCoversTest, FollowTheWindowsBelow)
@@ -170,7 +174,7 @@ TEST_F(DropCoversTest, FollowTheWindowsBelow)
         ExpectPlaces({"130 90 200x100", "530 90 200x100"});
 
         drops->Remove(host.inner);
-        EXPECT_EQ(Places(), Lines{"530 90 200x100"});
+        ExpectPlaces({"530 90 200x100"});
         drops->Add(host.inner);
     }
 }
@@ -221,7 +225,7 @@ TEST_F(DropCoversTest, GoWhenTheDragIsOver)
                 break;
             XServer::Do("mousemove 5 5");
             is_compositor ? DragAsCompositor() : DragAsGtk4();
-            EXPECT_EQ(Places(), Lines{"130 90 200x100"});
+            ExpectPlaces({"130 90 200x100"});
             XUngrabPointer(source.display, CurrentTime);
             XSync(source.display, False);
             drag.ends();
