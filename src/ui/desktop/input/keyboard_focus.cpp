@@ -32,8 +32,7 @@ std::optional<FocusChange> KeyboardFocus::Settle(bool has_pointer, int64_t now_u
 {
     if (!std::exchange(is_settled_, true))
         is_wanted_ ? Take() : Return();
-    if (!is_wanted_)
-        proxy_.Follow(has_pointer, now_us);
+    FollowProxy(has_pointer, now_us);
     if (!focus_event_us_)
         return std::nullopt;
 
@@ -47,6 +46,13 @@ std::optional<FocusChange> KeyboardFocus::Settle(bool has_pointer, int64_t now_u
     if (has_focus)
         return FocusChange::gained;
     return is_wanted_ ? FocusChange::lost : FocusChange::given_up;
+}
+
+// What we have borrowed stays ours wherever the pointer goes. But another window may have taken it meanwhile.
+void KeyboardFocus::FollowProxy(bool has_pointer, int64_t now_us)
+{
+    if (borrower != this || focus_holder(display_) != window_)
+        proxy_.Follow(has_pointer, now_us);
 }
 
 void KeyboardFocus::Release()
