@@ -432,8 +432,8 @@ public:
         constexpr int most_changes = UndoHistory::depth - 1;
         using H = ClumsyHand;
         static constexpr void (H::*steps[])() = {&H::TurnWheel, &H::TurnWheel, &H::TurnWheel,
-            &H::ClickWithShake, &H::ClickWithShake, &H::ClickWithShake, &H::TypeAtDialog, &H::TryChord,
-            &H::ChangeTab};
+            &H::ClickWithShake, &H::ClickWithShake, &H::ClickWithShake, &H::ClickTwice, &H::TypeAtDialog,
+            &H::TryChord, &H::ChangeTab};
         const std::string before = Phrase();
         std::string done;
         for (int change = 0; change < most_changes && !testing::Test::HasFailure(); change++) {
@@ -512,6 +512,38 @@ private:
         test_.Move(end);
         test_.Release();
         test_.Advance(pause_us);
+    }
+
+    // Where the first click opens something, or chooses in what goes with it, the second does nothing.
+    void ClickTwice()
+    {
+        const PPoint at = NextPoint();
+        last_step_ = PString::Format("click twice at %g, %g", at.x, at.y).CStr();
+        const LayerId pressed =
+            window_.FindLayerContaining(window_.ElementAtPoint(UIWindowBase::Reach::press, at));
+        const LayerId top = TopBarrier();
+        test_.Click(at);
+        const bool has_chosen = pressed != LayerId::none && !window_.GetLayer(pressed);
+        if (has_chosen || TopBarrier() > top) {
+            const std::string before = Everything();
+            const std::vector<LayerId> layers = window_.Layers();
+            test_.Press(at, pointer_left, 0, 2);
+            test_.Release();
+            EXPECT_EQ(Everything(), before) << last_step_;
+            EXPECT_EQ(window_.Layers(), layers) << last_step_;
+        }
+        test_.Advance(pause_us);
+    }
+
+    // The newest layer that no press gets past
+    LayerId TopBarrier()
+    {
+        LayerId newest = window_.TopPopupLayer();
+        for (LayerId id : window_.Layers()) {
+            if (const LayerFlags& flags = window_.GetLayer(id)->flags; flags.modal && !flags.passes_press_on)
+                newest = std::max(newest, id);
+        }
+        return newest;
     }
 
     void TypeAtDialog()

@@ -88,9 +88,8 @@ void UIFilePanel::Watch(UIWindowBase& window, std::shared_ptr<platform::FileDial
     auto black = std::make_unique<UIBackground>(0xFF000000);
     black->frame = window.GetPixelBounds();
     black->AddFlags(element_flag::takes_presses);
-    black->on_press = [&window](UIElement& self, const MouseEvent& press) {
-        if (press.clicks == 1) // else the button that opened the dialog was double-clicked
-            window.RemoveLayer(window.FindLayerContaining(&self));
+    black->on_press = [&window](UIElement& self, const MouseEvent&) {
+        window.RemoveLayer(window.FindLayerContaining(&self));
     };
     window.EndTextEditing(UIWindowBase::EditEnd::accept); // its box would keep the keys
     const LayerId shade =

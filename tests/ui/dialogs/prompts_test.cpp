@@ -189,9 +189,10 @@ TEST_F(Prompts, TheFilePanelEndsByEscapeAPressAndTheWindowsClosing)
         [&] { test.Close(); },
     };
     test.Root().AddFlags(element_flag::takes_presses);
-    test.Root().on_press = [](UIElement&, const MouseEvent&) { ADD_FAILURE(); };
+    test.Root().on_press = [this](UIElement&, const MouseEvent&) { EXPECT_TRUE(window.Layers().empty()); };
     for (const auto& end : ends) {
         const FakeFileDialog dialog;
+        test.Click({1, 1});
         ShowPanel(platform::FileDialogKind::open_file, "/");
         ASSERT_TRUE(eventually([&] { return dialog.IsRunning(); }));
         test.Press({1, 1}, pointer_left, 0, 2); // the rest of a double click on what has opened it

@@ -135,6 +135,18 @@ void wheel_popup(WindowParts& parts, LayerId popup, const WheelEvent& notch)
     parts.hover.Deliver(notch.at, nullptr); // another row lies under the pointer now
 }
 
+UIElement* target_of_press(const WindowParts& parts, PPoint at)
+{
+    const LayerHit hit = layer_hit(parts.layers, as_press, at);
+    const StackedLayer* popup = parts.layers.TopPopup();
+    const StackedLayer* top = popup ? popup : parts.layers.TopModal();
+    if (top && top != hit.layer && !top->flags.passes_press_on)
+        return nullptr;
+    UIElement& root = hit.layer ? *hit.layer->root : parts.layout.Root();
+    UIElement* element = hit.layer ? hit.element : element_hit(root, as_press, at);
+    return element ? element : &root;
+}
+
 UIElement* press_through_layers(WindowParts& parts, PPoint at, LayerDrags drags)
 {
     LayerStack& layers = parts.layers;

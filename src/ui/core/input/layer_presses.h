@@ -15,6 +15,10 @@ bool popups_take_press(WindowParts& parts, PPoint at);
 LayerId scrolling_popup_at(const WindowParts& parts, PPoint at);
 void wheel_popup(WindowParts& parts, LayerId popup, const WheelEvent& notch);
 
+// Whom a press at the point is meant for: an element, or the root of the tree whose ground it is on. Null
+// beside a layer that lets no press past it. Changes nothing.
+UIElement* target_of_press(const WindowParts& parts, PPoint at);
+
 enum class LayerDrags { allowed, never };
 
 // Closes, raises, moves or resizes layers as their flags say. Gives the element that is to get the press, or

@@ -176,7 +176,7 @@ void PointerButtons::RoutePress(const StrokePointer& stroke)
     parts_.help.Hide();
     parts_.help.Rearm();
 
-    if (popups_take_press(parts_, event.at)) {
+    if (event.clicks == 0 || popups_take_press(parts_, event.at)) {
         stroke->is_for_watchers = false;
         return;
     }
@@ -217,9 +217,23 @@ void PointerButtons::DeliverRelease(const StrokePointer& stroke, PPoint at)
 
 MouseEvent PointerButtons::EventForElements(const PointerEvent& press)
 {
-    const bool is_elsewhere = is_beyond_click_range(press.at, std::exchange(last_press_, press.at));
     const int button = press.button == pointer_middle ? pointer_right : press.button;
-    return {press.at, button, is_elsewhere ? 1 : std::max(press.clicks, 1), press.modifiers};
+    return {press.at, button, CountClicks(press), press.modifiers};
+}
+
+// Quick clicks at one place are for the element that got the first. Those that would meet something else,
+// which that has opened, uncovered or moved there, mean nothing: they count 0. One that only closes a menu
+// beside it begins no double click.
+int PointerButtons::CountClicks(const PointerEvent& press)
+{
+    UIElement* target = target_of_press(parts_, press.at);
+    const bool is_elsewhere = is_beyond_click_range(press.at, std::exchange(last_press_, press.at));
+    if (press.clicks > 1 && !is_elsewhere && clicked_)
+        return target && target == clicked_->Get() ? press.clicks - clicks_before_ : 0;
+
+    clicked_ = target ? std::optional<WeakElement<>>(target) : std::nullopt;
+    clicks_before_ = std::max(press.clicks, 1) - 1;
+    return 1;
 }
 
 // A prompt goes with its edit, and the press that ends it is meant for nothing below.

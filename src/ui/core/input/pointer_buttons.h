@@ -60,6 +60,7 @@ private:
     void RoutePress(const StrokePointer& stroke);
     void DeliverRelease(const StrokePointer& stroke, PPoint at);
     MouseEvent EventForElements(const PointerEvent& press);
+    int CountClicks(const PointerEvent& press);
     bool EndsEditAndItsLayer();
     void PressEditBox(const MouseEvent& event);
     void GiveRelease(Stroke& stroke, PPoint at);
@@ -73,4 +74,8 @@ private:
     std::vector<StrokePointer> captures_; // that have a target, the oldest first
     StrokePointer running_; // the innermost one in its handler
     PPoint last_press_;
+
+    std::optional<WeakElement<>>
+        clicked_; // by the first of a series of clicks; nothing when that was for none
+    int clicks_before_ = 0; // that series, but in the desktop's count of it
 };
