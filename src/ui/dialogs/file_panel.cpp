@@ -83,13 +83,17 @@ void UIFilePanel::Show(UIWindowBase& window) &&
 
 // A shade lies over the window meanwhile: Escape or a press on it closes the dialog too. The timer holds the
 // dialog and goes with the shade, which the window removes when it closes.
+//
+// The dialog's own window is gone before its program tells what was chosen. So the second press of a double
+// click in it may fall on the shade, and as that fades slowly, the choice still counts, and nothing below is
+// pressed.
 void UIFilePanel::Watch(UIWindowBase& window, std::shared_ptr<platform::FileDialog> dialog, Shown panel)
 {
     auto black = std::make_unique<UIBackground>(0xFF000000);
     black->frame = window.GetPixelBounds();
     black->AddFlags(element_flag::takes_presses);
     black->on_press = [&window](UIElement& self, const MouseEvent&) {
-        window.RemoveLayer(window.FindLayerContaining(&self));
+        window.FadeOutAndRemove(window.FindLayerContaining(&self));
     };
     window.EndTextEditing(UIWindowBase::EditEnd::accept); // its box would keep the keys
     const LayerId shade =
@@ -102,7 +106,7 @@ void UIFilePanel::Watch(UIWindowBase& window, std::shared_ptr<platform::FileDial
         if (!paths)
             return true;
         window.PostCall([panel, paths] { panel->Finish(*paths); });
-        window.RemoveLayer(shade);
+        window.FadeOutAndRemove(shade);
         return false;
     });
     layer->on_close = [&window, timer] {

@@ -185,6 +185,7 @@ TEST_F(Prompts, TheFilePanelEndsByEscapeAPressAndTheWindowsClosing)
         [&] { test.Key(NamedKey::escape); },
         [&] {
             test.Click({1, 1});
+            test.Advance(350'000);
         },
         [&] { test.Close(); },
     };
@@ -204,6 +205,18 @@ TEST_F(Prompts, TheFilePanelEndsByEscapeAPressAndTheWindowsClosing)
         EXPECT_EQ(chosen, "nothing");
         ExpectAllOver();
     }
+}
+
+TEST_F(Prompts, ADoubleClickInTheDesktopsDialogLosesNoChoice)
+{
+    const FakeFileDialog dialog;
+    ShowPanel(platform::FileDialogKind::save_file, "/");
+    test.Click({1, 1}); // the second one: the dialog's window has gone, but its program hasn't ended
+    dialog.Answer("/a.html\n");
+    EXPECT_TRUE(eventually([&] {
+        test.Advance(500);
+        return chosen == "/a.html";
+    }));
 }
 
 TEST_F(Prompts, WithoutADialogProgramTheFilePanelAsksForThePath)
