@@ -68,7 +68,7 @@ std::shared_ptr<NativeWindow> NativeWindow::Open(
 NativeWindow::NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client)
     : session_(session), window_(window), handle_(x11_window(window)), host_(host), client_(client),
       frame_(session.XDisplay()), opened_us_(platform::steady_us()), popups_(session.XDisplay(), handle_),
-      pointer_([this](const PointerEvent& event) {
+      click_shield_(session.XDisplay()), pointer_([this](const PointerEvent& event) {
           if (window_)
               client_.OnPointer(event);
       }),
@@ -101,6 +101,7 @@ void NativeWindow::Close()
         return;
     Display* display = session_.XDisplay();
     popups_.CloseAll();
+    click_shield_.Lower();
     cursor_.FreeAll();
     keyboard_.Release();
     pixels_.UseRenderer(nullptr);
@@ -231,7 +232,7 @@ void NativeWindow::RunFrame(int64_t now_us)
 bool NativeWindow::NeedsFrames() const
 {
     return pointer_.IsHeld() || !popups_.IsEmpty() || drag_out_ || keyboard_.IsWanted() || dialog_.IsAwaited()
-        || sight_.IsInDoubt();
+        || sight_.IsInDoubt() || click_shield_.IsUp();
 }
 
 void NativeWindow::Paint()

@@ -8,6 +8,7 @@
 #include "ui/desktop/input/pointer_tracker.h"
 #include "ui/desktop/input/window_cursor.h"
 #include "ui/desktop/platform_window.h"
+#include "ui/desktop/screen/click_shield.h"
 #include "ui/desktop/screen/popup_windows.h"
 #include "ui/desktop/screen/window_pixels.h"
 #include "ui/desktop/steady_frame.h"
@@ -118,6 +119,7 @@ private:
     WindowSize refused_size_; // for lack of memory
     std::atomic<bool> is_frame_claimed_ = false;
     PopupWindows popups_;
+    ClickShield click_shield_;
 
     PointerTracker pointer_;
     WindowCursor cursor_;

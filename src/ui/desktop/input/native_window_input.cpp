@@ -81,6 +81,9 @@ void NativeWindow::HandleButton(const XEvent& event, int64_t now_us)
     // The press may open a menu, which belongs on the monitor that the user looks at.
     pressed_at_ = at;
     LookForNewPlace();
+    const PPoint on_screen = point(button.x_root, button.y_root);
+    if (popups_.Cover(on_screen) && !place_.frame.Contains(on_screen))
+        click_shield_.Raise(on_screen, now_us);
     pointer_.Press(
         button_bit(button.button), at, modifier_keys_at(button.state), static_cast<uint32_t>(button.time));
 }
@@ -122,6 +125,7 @@ void NativeWindow::FollowInput(int64_t now_us)
     if (window_ && pointer_.IsHeld() && !drag_out_)
         AskPointer();
     pointer_.ReportMove();
+    click_shield_.LowerInTime(now_us);
     if (window_ && std::exchange(has_pointer_moved_, false))
         cursor_.Renew();
     SettleKeyboard(now_us);

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-static constexpr uint32_t double_click_ms = 500;
 static constexpr float double_click_distance = 32;
 
 PointerState PointerTracker::State() const

@@ -7,6 +7,8 @@
 #include <functional>
 #include <optional>
 
+constexpr uint32_t double_click_ms = 500; // at most, from press to press
+
 // What the pointer does in one window, from X's own events: SDL loses sight of a drag at the window's edge as
 // long as the host has the keyboard. On the user-interface thread, but for State().
 class PointerTracker {

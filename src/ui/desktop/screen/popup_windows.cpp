@@ -4,7 +4,14 @@
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <algorithm>
 #include <vector>
+
+bool PopupWindows::Cover(PPoint on_screen) const
+{
+    return std::ranges::any_of(
+        popups_, [on_screen](const auto& popup) { return popup.second.frame.Contains(on_screen); });
+}
 
 void PopupWindows::Show(uint64_t id, PPoint origin, const PRect& frame, const PBufferWindow& changed)
 {

@@ -16,6 +16,7 @@ public:
     PopupWindows(const PopupWindows&) = delete;
 
     bool IsEmpty() const { return popups_.empty(); }
+    bool Cover(PPoint on_screen) const;
 
     // Makes, moves or resizes one. `frame` and the changed pixels have the owner's coordinates, which begin
     // at `origin` on the screen.

@@ -56,6 +56,32 @@ TEST_F(ThreadsPopupWindows, BringAllEventsToTheirOwner)
     EXPECT_TRUE(host->Keys().empty());
 }
 
+TEST_F(ThreadsPopupWindows, KeepTheRestOfADoubleClickFromTheHostBelow)
+{
+    constexpr auto double_click = std::chrono::milliseconds(500);
+    XSelectInput(host->Connection(), host->Outer(), ButtonPressMask);
+    auto host_hears_click = [&] {
+        XServer::Do("click 1");
+        XSync(host->Connection(), False);
+        XEvent press;
+        return XCheckWindowEvent(host->Connection(), host->Outer(), ButtonPressMask, &press) != 0;
+    };
+    auto double_clicks_quickly = [&] {
+        Show(1, {-25, -35}, 20, 20, 0xff112233);
+        const auto start = std::chrono::steady_clock::now();
+        XServer::Do(At(-15, -25) + " click 1");
+        EXPECT_TRUE(client.Saw("release -15 -25"));
+        window->ClosePopup(1);
+        EXPECT_TRUE(eventually([&] { return !host->IsAnythingGrabbed(); }));
+        const bool is_heard = host_hears_click();
+        const bool is_quick = std::chrono::steady_clock::now() - start < double_click;
+        EXPECT_FALSE(is_quick && is_heard);
+        return is_quick;
+    };
+    EXPECT_TRUE(eventually(double_clicks_quickly)) << "the machine is too busy";
+    EXPECT_TRUE(eventually(host_hears_click)) << "soon it is over";
+}
+
 TEST_F(ThreadsPopupWindows, GoWithTheirOwner)
 {
     Show(1, {-90, -70}, 20, 20, 0xff112233);
