@@ -33,6 +33,15 @@ int length_until(int64_t time, const midi_import_event& note)
     return static_cast<int>(std::clamp<int64_t>(time - note.time, 0, longest_note));
 }
 
+// Whether the note is followed by a long rest. If its end came a strike late, it would be that of the note
+// before, and soon behind the strike.
+bool is_over(const midi_import_event& note, int until_next, int previous_length, int division)
+{
+    constexpr int64_t long_rest = 4; // quarter notes
+
+    return until_next - note.length > long_rest * division && int64_t{3} * note.length > previous_length;
+}
+
 // Collects what the importer wants from one file.
 class ImportHooks final : public MidiFileHooks {
 public:
@@ -61,7 +70,8 @@ private:
     // A key sounds once at a time, but hands and programs often strike it again before they end the note
     // before. An end is that of the last strike; only right at that strike it is that of the note before, if
     // this still lacks one. An end too many shows that the others came one strike late, since the last note
-    // that lacks one: all these notes were held until the next.
+    // that lacks one: all these notes were held until the next. Once a note is over, those before it are,
+    // too.
     struct Key {
         struct EarlierNote {
             int index;
@@ -243,6 +253,9 @@ void ImportHooks::LeaveLast(Key& struck)
     if (clicks_per_quarter * last.length >= import_.division)
         struck.ends_due = 0;
     int until_now = length_until(Mf_tracktime, last);
+    if (!struck.earlier.empty()
+        && is_over(last, until_now, struck.earlier.back().length_until_next, import_.division))
+        struck.earlier.clear();
     if (struck.ends_due > 0 || !struck.earlier.empty())
         struck.earlier.push_back({struck.last, until_now, struck.ends_due});
     if (last.length == 0)
