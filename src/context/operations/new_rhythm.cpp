@@ -195,15 +195,18 @@ void NewRhythm::LayNotesOnto(NoteList rhythm, AppliedLengths lengths)
     }
     NoteList moved = plain_notes_.ApplyRhythm(rhythm, lengths, tolerance_);
 
-    // A note of the last event that ends before the phrase has no next event to be measured against. Scaled,
-    // it would wither with every new rhythm.
-    const int last_start = events_[events_.Count() - 1].first_start;
-    for (BasicNote& note : moved.notes) {
-        const PhraseNoteEvent& old = notes_.events[note.index];
-        const bool ends_early = old.start >= last_start && old.End() < plain_notes_.length;
-        if (old.IsLocked() || (is_scaled && ends_early))
-            note.length = old.length;
-        note.length = std::min(note.length, latest_end_of(old, notes_) - note.start);
-    }
+    // A note of the last event that ends long before the phrase has no next event to be measured against.
+    // Scaled, it would wither with every new rhythm.
+    const NoteList::event_info& last = events_[events_.Count() - 1];
+    auto keeps_length = [&](const BasicNote& note) {
+        const bool ends_early = 4 * (plain_notes_.length - note.End()) >= last.gap;
+        return (note.marks & BasicNote::locked) != 0
+            || (is_scaled && note.start >= last.first_start && ends_early);
+    };
+    moved.notes.ForEachIndexed([&](BasicNote& note, int i) {
+        if (keeps_length(plain_notes_.notes[i]))
+            note.length = plain_notes_.notes[i].length;
+        note.length = std::min(note.length, latest_end_of(notes_.events[note.index], notes_) - note.start);
+    });
     notes_.SetTimes(moved);
 }

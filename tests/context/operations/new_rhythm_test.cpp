@@ -97,3 +97,20 @@ TEST(NewRhythm, KeepsEveryNoteInItsOrderAndInThePhrase)
         }
     }
 }
+
+TEST(NewRhythm, KeepsAMelodyNearlyLegatoForManyClicks)
+{
+    TestDataFolder libraries;
+    const PhraseNoteList melody =
+        make_notes(2048, "60@0+252 62@256+124 64@384+120 67@512+500 69@1024+245 71@1280+250 72@1536+500");
+    for (const std::optional<RhythmKind> kind : kinds) {
+        PhraseNoteList notes = melody;
+        for (int click = 1; click <= 20; click++)
+            notes = in_new_rhythm(notes, kind, click);
+        for (int i = 0; i + 1 < melody.events.Count(); i++) {
+            const PhraseNoteEvent& note = notes.events[i];
+            const int gap = notes.events[i + 1].start - note.start;
+            EXPECT_TRUE(note.length <= gap && 4 * note.length > 3 * gap) << notes_text(notes);
+        }
+    }
+}
