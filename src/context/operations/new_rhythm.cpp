@@ -91,21 +91,19 @@ void remove_useless_notes(NoteList& rhythm)
     rhythm.notes.Resize(rhythm.notes.Count() - static_cast<int>(repeated.size()));
 }
 
-// The thirty-seconds of a melody don't begin together.
-int tolerance_for(const PhraseNoteList& notes, const ContextOptions& options)
-{
-    return is_melody(notes) ? std::min(options.tolerance, thirty_second_note - 1) : options.tolerance;
-}
-
 }
 
 NewRhythm::NewRhythm(PhraseNoteList& notes, const ContextOptions& options, TimeSignature signature)
     : notes_(notes), options_(options), signature_(signature),
       period_(options.rhythm_repetition * time_signature_ticks_per_bar(signature)),
-      tolerance_(tolerance_for(notes, options)), plain_notes_(notes.WithoutTails().ToBasicNotes()),
-      events_(plain_notes_.GroupSimultaneousNotes(tolerance_, 0, LockedGroups::include)),
+      tolerance_(options.tolerance), plain_notes_(notes.WithoutTails().ToBasicNotes()),
       free_length_(notes.length)
 {
+    if (is_melody(notes)) { // whose notes don't begin together
+        tolerance_ = 0;
+        ornaments_.TakeOutOf(plain_notes_);
+    }
+    events_ = plain_notes_.GroupSimultaneousNotes(tolerance_, 0, LockedGroups::include);
     for (const NoteList::event_info& event : events_) {
         if (event.has_locked)
             free_length_ -= event.gap;
@@ -185,6 +183,7 @@ NoteList NewRhythm::WithLockedEvents(const NoteList& rhythm) const
 void NewRhythm::LayNotesOnto(NoteList rhythm, AppliedLengths lengths)
 {
     notes_.length = std::max(notes_.length, rhythm.length);
+    ornaments_.BeginEarly(rhythm, events_);
     const bool is_scaled = lengths == AppliedLengths::proportional;
     if (is_scaled) { // what ends with the phrase is to do so again
         BasicNote& last = rhythm.notes[rhythm.notes.Count() - 1];
@@ -194,6 +193,7 @@ void NewRhythm::LayNotesOnto(NoteList rhythm, AppliedLengths lengths)
         rhythm.MakeLegato();
     }
     NoteList moved = plain_notes_.ApplyRhythm(rhythm, lengths, tolerance_);
+    moved.length = notes_.length;
 
     // A note of the last event that ends long before the phrase has no next event to be measured against.
     // Scaled, it would wither with every new rhythm.
@@ -208,5 +208,6 @@ void NewRhythm::LayNotesOnto(NoteList rhythm, AppliedLengths lengths)
             note.length = plain_notes_.notes[i].length;
         note.length = std::min(note.length, latest_end_of(notes_.events[note.index], notes_) - note.start);
     });
+    ornaments_.PutBackInto(moved);
     notes_.SetTimes(moved);
 }

@@ -2,12 +2,13 @@
 
 #include "context/context_modes.h"
 #include "context/context_options.h"
+#include "context/operations/ornaments.h"
 #include "music/ticks.h"
 #include "phrase/notes/note_list.h"
 
 // Lays the notes of a phrase onto another rhythm. An event is what begins together. One with a locked note
 // keeps its place in the order and the time up to the next one; the others, the free events, take the
-// rhythm's onsets one by one. A rhythm that has too few is divided further.
+// rhythm's onsets one by one. A rhythm that has too few is divided further. Ornaments go with their notes.
 //
 //     NewRhythm change(notes, options, signature);
 //     if (change.IsPossible())
@@ -33,7 +34,8 @@ private:
     TimeSignature signature_;
     int period_; // after so many ticks the rhythm repeats; 0 = never
     int tolerance_; // of what begins together
-    NoteList plain_notes_;
+    Ornaments ornaments_;
+    NoteList plain_notes_; // without tails and ornaments
     TArray<NoteList::event_info> events_;
     int free_events_ = 0;
     int free_length_;

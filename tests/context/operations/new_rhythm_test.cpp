@@ -98,11 +98,34 @@ TEST(NewRhythm, KeepsEveryNoteInItsOrderAndInThePhrase)
     }
 }
 
+TEST(NewRhythm, KeepsOrnamentsWithTheirNotes)
+{
+    const PhraseNoteList rhythm = make_notes(1024, "60@0+384 60@384+128 60@512+256 60@768+256");
+    constexpr const char* cases[][2] = {
+        {"60@0+256 62@256+238 63@494+18 64@512+512", "60@0+384 62@384+110 63@494+18 64@512+256"},
+        {"60@0+20 62@20+236 64@256+256 65@512+512", "60@0+20 62@20+364 64@384+128 65@512+256"},
+        // A turn, played
+        {"60@3+195 62@197+20 61@216+22 60@237+20 62@256+250 64@509+515",
+            "60@0+325 62@325+19 61@344+21 60@365+19 62@384+127 64@512+256"},
+        // A locked ornament, and a locked note with one
+        {"60@0+238 61@238+18L 62@256+768", "60@0+384 61@384+18L 62@402+366"},
+        {"60@0+238 61@238+18 62@256+256L 64@512+512", "60@0+384 61@384+18 62@402+256L 64@658+366"},
+        {"60@0+930 62@930+31 64@961+31 65@992+32", "60@0+384 62@384+128 64@512+256 65@768+256"}, // a run
+    };
+    for (auto [before, after] : cases) {
+        PhraseNoteList notes = make_notes(1024, before);
+        NewRhythm(notes, ContextOptions(), {4, 4}).TakeFrom(rhythm);
+        EXPECT_EQ(notes_text(notes), after) << before;
+    }
+}
+
 TEST(NewRhythm, KeepsAMelodyNearlyLegatoForManyClicks)
 {
+    constexpr int ornament = 3;
+
     TestDataFolder libraries;
-    const PhraseNoteList melody =
-        make_notes(2048, "60@0+252 62@256+124 64@384+120 67@512+500 69@1024+245 71@1280+250 72@1536+500");
+    const PhraseNoteList melody = make_notes(
+        2048, "60@0+252 62@256+124 64@384+110 65@494+17 67@512+500 69@1024+245 71@1280+250 72@1536+500");
     for (const std::optional<RhythmKind> kind : kinds) {
         PhraseNoteList notes = melody;
         for (int click = 1; click <= 20; click++)
@@ -111,6 +134,7 @@ TEST(NewRhythm, KeepsAMelodyNearlyLegatoForManyClicks)
             const PhraseNoteEvent& note = notes.events[i];
             const int gap = notes.events[i + 1].start - note.start;
             EXPECT_TRUE(note.length <= gap && 4 * note.length > 3 * gap) << notes_text(notes);
+            EXPECT_EQ(gap == 18, i == ornament) << notes_text(notes);
         }
     }
 }

@@ -1,0 +1,90 @@
+#include "context/operations/ornaments.h"
+
+#include "music/ticks.h"
+
+#include <algorithm>
+
+namespace {
+
+// The first ornament of a note, or the note itself. Each lasts for half of that at most, or it belongs to a
+// run. What is locked stands for itself.
+int first_ornament_of(int index, int next_start, const TArray<BasicNote>& notes)
+{
+    const int start = notes[index].start;
+    auto is_ornament = [&](int i) {
+        const int time = notes[i + 1].start - notes[i].start;
+        return (notes[i].marks & BasicNote::locked) == 0 && time < thirty_second_note
+            && 2 * time <= next_start - start && start - notes[i].start < eighth_note;
+    };
+    int first = index;
+    while (first > 0 && is_ornament(first - 1))
+        first--;
+    return notes[first].start < start ? first : index;
+}
+
+}
+
+void Ornaments::TakeOutOf(NoteList& melody)
+{
+    TArray<BasicNote>& notes = melody.notes;
+    int next_start = melody.length;
+    for (int i = notes.Count() - 1, first = 0; i >= 0; i = first - 1) {
+        BasicNote& note = notes[i];
+        first = first_ornament_of(i, next_start, notes);
+        next_start = notes[first].start;
+        if (first == i)
+            continue;
+        const int length = note.start - next_start;
+        Figure& figure = figures_.Add({note.index, next_start, length, length, note.length, {}});
+        for (int k = first; k < i; k++) {
+            figure.ornaments.Add(notes[k]);
+            notes[k].note = BasicNote::no_pitch;
+        }
+        note.start -= length;
+        note.length += length;
+    }
+    notes.RemoveIf([](const BasicNote& note) { return note.note == BasicNote::no_pitch; });
+}
+
+void Ornaments::BeginEarly(NoteList& rhythm, const TArray<NoteList::event_info>& events)
+{
+    auto start_of = [&](int k) { return k < rhythm.notes.Count() ? rhythm.notes[k].start : rhythm.length; };
+    for (Figure& figure : figures_) {
+        auto event = std::ranges::lower_bound(events, figure.start, {}, &NoteList::event_info::first_start);
+        if (event->has_locked)
+            continue;
+        const int k = static_cast<int>(event - events.begin());
+        const bool is_early = k > 0 && !events[k - 1].has_locked;
+        const int giver = is_early ? k - 1 : k; // of the time that they take
+        figure.new_length = std::min(figure.length, (start_of(giver + 1) - start_of(giver)) / 2);
+        if (!is_early)
+            continue;
+        rhythm.notes[k].start -= figure.new_length;
+        rhythm.notes[k].length += figure.new_length;
+        BasicNote& previous = rhythm.notes[giver];
+        previous.length = std::min(previous.length, start_of(k) - previous.start);
+    }
+}
+
+void Ornaments::PutBackInto(NoteList& melody) const
+{
+    constexpr int shortest = 16;
+
+    TArray<BasicNote> ornaments;
+    for (const Figure& figure : figures_) {
+        BasicNote& note = *std::ranges::lower_bound(melody.notes, figure.index, {}, &BasicNote::index);
+        auto place = [&](int position) {
+            return note.start + scale_ticks(position - figure.start, figure.length, figure.new_length);
+        };
+        for (BasicNote ornament : figure.ornaments) {
+            const int end = place(std::min(ornament.End(), figure.start + figure.length));
+            ornament.start = place(ornament.start);
+            ornament.length = end - ornament.start;
+            ornaments.Add(ornament);
+        }
+        note.start += figure.new_length;
+        note.length = std::max(note.length - figure.new_length, std::min(shortest, figure.note_length));
+    }
+    for (const BasicNote& ornament : ornaments)
+        melody.notes.Add(ornament);
+}
