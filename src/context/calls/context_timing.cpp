@@ -21,8 +21,12 @@ void QuorvaneContext::DisplaceRhythm(Run run)
                 plain.VaryRhythm({.lengthen = is_later, .move_onset = options.displace_single_note != 0},
                     options.displacement_offset, nullptr);
         }
-        if (is_displaced)
-            notes.SetTimes(plain);
+        if (!is_displaced)
+            return;
+        const bool was_melody = is_melody(notes);
+        notes.SetTimes(plain);
+        if (was_melody)
+            keep_melody(notes, [](const PhraseNoteEvent& note) { return !note.IsLocked(); });
     });
 }
 
