@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <random>
 
 namespace {
@@ -297,6 +298,23 @@ TEST_F(Played, ADisplacementLeavesLockedNotesAndWhatHasNoRoom)
     Drop(512, eighths);
     context->DisplaceRhythm(Run::on_top);
     EXPECT_EQ(Notes(), eighths);
+}
+
+TEST_F(Played, InANewVoicingEachNoteEndsWhereItIsStruckAnew)
+{
+    for (const char* notes : {"60@0+516 64@0+516 67@0+516 60@505+519 64@505+519 67@505+519",
+             "36@0+516 52@256+256 55@256+256 48@505+519 52@768+256 55@768+256",
+             "48@0+530 52@0+530 55@0+530 50@512+512 53@512+512 57@512+512"}) {
+        for (int click = 0; click < 10; click++) {
+            Drop(1024, notes);
+            context->Revoice(Voicing::random);
+            std::map<int, int> ends;
+            for (const PhraseNoteEvent& note : State()->notes->events) {
+                EXPECT_LE(ends[note.note], note.start) << Notes();
+                ends[note.note] = note.End();
+            }
+        }
+    }
 }
 
 TEST_F(Played, GeneratedMelodiesStayOnTheBeat)

@@ -317,7 +317,6 @@ TEST_F(Rework, AVoicingFollowsDensityRangeAndLocks)
         {"48@0+1000 52@0+900 55@0+800 79@0+700", 1, 0, "79@0+700 60@0+1000 64@0+900 67@0+800"},
         {"48@0+1000 52@0+900L 55@0+800", 0, 0.5, "52@0+900L 48@0+1000 67@0+800"},
         {"48@0+1000L 52@0+900L 55@0+800L", 0, 0.5, "48@0+1000L 52@0+900L 55@0+800L"},
-        {"72@0+1000 76@0+900 79@0+800", 0.5, 0.5, "72@0+1000 76@0+900 79@0+800"},
     };
     for (const auto& c : cases) {
         Begin(1024, c.before);
@@ -326,6 +325,29 @@ TEST_F(Rework, AVoicingFollowsDensityRangeAndLocks)
         context->Revoice(Voicing::widest);
         EXPECT_EQ(Notes(), c.widest);
         EXPECT_EQ(views.Take(), "");
+    }
+}
+
+TEST_F(Rework, OnlyWhenNothingIsInRangeAVoicingTellsThatAllStays)
+{
+    struct {
+        const char* before;
+        const char* told;
+    } cases[] = {
+        {"72@0+1024 76@0+1024 79@0+1024 72@1024+1024 77@1024+1024 81@1024+1024",
+            "[error] Notes unchanged from 0/4, length: 4/4 (no voicing found based on the rules)\n"
+            "Notes unchanged from 4/4, length: 4/4 (no voicing found based on the rules)\n"},
+        {"72@0+1024 76@0+1024 79@0+1024 53@1024+1024 57@1024+1024 60@1024+1024", ""},
+        {"48@0+1024L 52@0+1024L 55@0+1024L 76@0+1024", ""},
+        {"", ""},
+    };
+    for (const auto& c : cases) {
+        Begin(2048, c.before);
+        context->Revoice(Voicing::random);
+        EXPECT_EQ(views.Take(), c.told);
+        if (*c.told) {
+            EXPECT_EQ(Notes(), c.before);
+        }
     }
 }
 
