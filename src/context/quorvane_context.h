@@ -169,6 +169,7 @@ public:
     void AdjustVelocities(int change);
     void SetLengths(int ticks); // these two: up to the next note of the same pitch, or the phrase's end
     void AddToLengths(int ticks);
+    void MakeLegato(); // closes the gaps between notes
     void SetLocks(Locking locking, WhichNotes which);
 
     // Mouse and keys. These work on the selected notes alone; those that move or resize, also on locked ones.
