@@ -11,6 +11,7 @@ class BeatTiming;
 class ChordProgression;
 class PBuffer;
 class Scale;
+struct TickRange;
 struct rnd_context;
 
 // A phrase: notes over a length in ticks, in order of start, and everything that can be done to them.
@@ -133,14 +134,12 @@ public:
     // Makes the nearest eighth the nominal position of each note within the tolerance of one; 0 = 24 ticks.
     void SetTimingOffsets(int tolerance);
 
-    // A copy with the same notes in the same order, each when it is meant to sound. Hands begin a little
-    // beside the beat, and let go a little early or late. So what is struck together begins together, at its
-    // nominal position unless other notes have that; what reaches less than a sixteenth into the next notes
-    // or beat ends there; and what nearly reaches an eighth lasts until it. Where few notes are held too
-    // long, the others last until the sixteenth or triplet that they nearly reach, since many programs end
-    // notes a little early. The list is in order of start.
+    // A copy with the same notes in the same order, each when it is meant to sound: hands begin a little
+    // beside the beat, and end notes a little early or late, as many programs do. The rule stands at the top
+    // of note_list_as_meant.cpp. The list is in order of start.
     PhraseNoteList AsMeant() const;
-    std::vector<int> MeantStarts() const; // these alone, which is quicker
+    std::vector<TickRange> MeantTimes() const; // these alone, which is quicker
+    std::vector<int> MeantStarts() const; // and still quicker
 
     // Hands find ever new places around the beat, or hold notes a little into the next ones. A program's
     // swing delays each second eighth alike, and is meant.
