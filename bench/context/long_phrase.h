@@ -23,3 +23,19 @@ inline PhraseNoteList make_long_phrase(int note_count)
     }
     return notes;
 }
+
+// Eighths as hands play them: beside the beat, and held a little into the next ones. Whether that is a melody
+// takes the closest look.
+inline PhraseNoteList make_played_melody(int note_count)
+{
+    Chance hands(1);
+    PhraseNoteList notes;
+    notes.length = note_count * eighth_note;
+    for (int i = 0; i < note_count; i++) {
+        const int start = i * eighth_note + hands.Between(0, 16);
+        PhraseNoteEvent& note =
+            notes.events.Add(PhraseNoteEvent::MakeMiddleC(start, eighth_note + hands.Between(0, 32), 90));
+        note.pitch_index = static_cast<int8_t>(60 + hands.Below(12));
+    }
+    return notes;
+}

@@ -10,7 +10,7 @@ namespace {
 
 struct PlayingPhrase : TestPhrase {
     explicit PlayingPhrase(benchmark::State& state)
-        : notes(make_long_phrase(static_cast<int>(state.range(0))))
+        : notes((state.range(1) ? make_played_melody : make_long_phrase)(static_cast<int>(state.range(0))))
     {
         Drop(notes);
         host.is_playing = true;
@@ -116,7 +116,11 @@ void read_state(benchmark::State& state)
 
 void short_and_long(benchmark::internal::Benchmark* benchmark)
 {
-    benchmark->Arg(2000)->Arg(50000)->Unit(benchmark::kMillisecond);
+    benchmark->ArgNames({"notes", "played"})
+        ->Args({2000, false})
+        ->Args({50000, false})
+        ->Args({50000, true})
+        ->Unit(benchmark::kMillisecond);
 }
 
 const bool are_operations_registered = [] {
