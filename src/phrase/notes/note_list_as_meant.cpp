@@ -187,10 +187,15 @@ std::vector<NoteEnd> find_ends(const std::vector<int>& starts, const TArray<Phra
     return ends;
 }
 
-// Hands do both, so it takes far more early notes than late ones.
-bool are_let_go_early(const std::vector<NoteEnd>& ends)
+// Hands do both, so it takes far more early notes than late ones, and than those that begin beside their
+// place.
+bool are_let_go_early(
+    const std::vector<NoteEnd>& ends, const std::vector<int>& starts, const TArray<PhraseNoteEvent>& events)
 {
-    return std::ranges::count_if(ends, &NoteEnd::IsEarly) > 3 * std::ranges::count_if(ends, &NoteEnd::IsLate);
+    int64_t by_hand = 0;
+    for (int i = 0; i < events.Count(); i++)
+        by_hand += events[i].start != starts[i] || ends[i].IsLate();
+    return std::ranges::count_if(ends, &NoteEnd::IsEarly) > 3 * by_hand;
 }
 
 int meant_end(const NoteEnd& end, bool are_others_early)
@@ -239,7 +244,7 @@ std::vector<TickRange> PhraseNoteList::MeantTimes() const
         return times;
     }
     const std::vector<NoteEnd> ends = find_ends(starts, events);
-    const bool are_all_early = are_let_go_early(ends);
+    const bool are_all_early = are_let_go_early(ends, starts, events);
     for (size_t i = 0; i < ends.size(); i++)
         times.push_back({starts[i], meant_end(ends[i], are_all_early)});
     return times;
