@@ -1,25 +1,33 @@
 #include "context/operations/ornaments.h"
 
-#include "music/ticks.h"
-
 #include <algorithm>
 
 namespace {
+
+constexpr int shortest = 16; // of one ornament, where there is room
+constexpr int longest = 28; // hands play some thirty-seconds that quickly
 
 // The first ornament of a note, or the note itself. Each lasts for half of that at most, or it belongs to a
 // run. What is locked stands for itself.
 int first_ornament_of(int index, int next_start, const TArray<BasicNote>& notes)
 {
+    constexpr int most = 7;
+
     const int start = notes[index].start;
     auto is_ornament = [&](int i) {
         const int time = notes[i + 1].start - notes[i].start;
-        return (notes[i].marks & BasicNote::locked) == 0 && time < thirty_second_note
-            && 2 * time <= next_start - start && start - notes[i].start < eighth_note;
+        return (notes[i].marks & BasicNote::locked) == 0 && time < longest && 2 * time <= next_start - start;
     };
     int first = index;
-    while (first > 0 && is_ornament(first - 1))
+    while (first > 0 && index - first < most && is_ornament(first - 1))
         first--;
     return notes[first].start < start ? first : index;
+}
+
+// The note that gives them time keeps half of it, and more when it would pass for an ornament itself.
+int fit_ornaments(int count, int length, int time)
+{
+    return std::min({std::max(length, count * shortest), time / 2, std::max(time - longest, count)});
 }
 
 }
@@ -35,7 +43,7 @@ void Ornaments::TakeOutOf(NoteList& melody)
         if (first == i)
             continue;
         const int length = note.start - next_start;
-        Figure& figure = figures_.Add({note.index, next_start, length, length, note.length, {}});
+        Figure& figure = figures_.Add({note.index, next_start, length, note.length, {}});
         for (int k = first; k < i; k++) {
             figure.ornaments.Add(notes[k]);
             notes[k].note = BasicNote::no_pitch;
@@ -56,11 +64,12 @@ void Ornaments::BeginEarly(NoteList& rhythm, const TArray<NoteList::event_info>&
         const int k = static_cast<int>(event - events.begin());
         const bool is_early = k > 0 && !events[k - 1].has_locked;
         const int giver = is_early ? k - 1 : k; // of the time that they take
-        figure.new_length = std::min(figure.length, (start_of(giver + 1) - start_of(giver)) / 2);
+        figure.length =
+            fit_ornaments(figure.ornaments.Count(), figure.length, start_of(giver + 1) - start_of(giver));
         if (!is_early)
             continue;
-        rhythm.notes[k].start -= figure.new_length;
-        rhythm.notes[k].length += figure.new_length;
+        rhythm.notes[k].start -= figure.length;
+        rhythm.notes[k].length += figure.length;
         BasicNote& previous = rhythm.notes[giver];
         previous.length = std::min(previous.length, start_of(k) - previous.start);
     }
@@ -68,22 +77,17 @@ void Ornaments::BeginEarly(NoteList& rhythm, const TArray<NoteList::event_info>&
 
 void Ornaments::PutBackInto(NoteList& melody) const
 {
-    constexpr int shortest = 16;
-
     TArray<BasicNote> ornaments;
     for (const Figure& figure : figures_) {
         BasicNote& note = *std::ranges::lower_bound(melody.notes, figure.index, {}, &BasicNote::index);
-        auto place = [&](int position) {
-            return note.start + scale_ticks(position - figure.start, figure.length, figure.new_length);
-        };
-        for (BasicNote ornament : figure.ornaments) {
-            const int end = place(std::min(ornament.End(), figure.start + figure.length));
-            ornament.start = place(ornament.start);
-            ornament.length = end - ornament.start;
-            ornaments.Add(ornament);
+        const int count = figure.ornaments.Count();
+        for (int i = 0; i < count; i++) {
+            BasicNote& ornament = ornaments.Add(figure.ornaments[i]);
+            ornament.start = note.start + figure.length * i / count;
+            ornament.length = note.start + figure.length * (i + 1) / count - ornament.start;
         }
-        note.start += figure.new_length;
-        note.length = std::max(note.length - figure.new_length, std::min(shortest, figure.note_length));
+        note.start += figure.length;
+        note.length = std::max(note.length - figure.length, std::min(shortest, figure.note_length));
     }
     for (const BasicNote& ornament : ornaments)
         melody.notes.Add(ornament);

@@ -12,16 +12,15 @@ public:
     // Lets events with ornaments begin before their beats, so that the notes themselves fall on these.
     void BeginEarly(NoteList& rhythm, const TArray<NoteList::event_info>& events);
 
-    // The notes have got new times, but are in the same order.
+    // The notes have got new times, but are in the same order. Ornaments of one note last equally long.
     void PutBackInto(NoteList& melody) const;
 
 private:
     struct Figure {
         int index; // of the note that has these ornaments
         int start;
-        int length; // up to that note
-        int new_length; // in the new rhythm
-        int note_length; // before it
+        int length; // up to that note; BeginEarly makes it that in the new rhythm
+        int note_length; // in the old one
         TArray<BasicNote> ornaments;
     };
 
