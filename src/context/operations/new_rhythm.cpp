@@ -206,11 +206,12 @@ void NewRhythm::LayNotesOnto(NoteList rhythm, AppliedLengths lengths)
     NoteList moved = plain_notes_.ApplyRhythm(rhythm, lengths, tolerance_);
     moved.length = notes_.length;
 
-    // A note of the last event that ends long before the phrase has no next event to be measured against.
+    // A note of the last event that ends well before the phrase has no next event to be measured against.
     // Scaled, it would wither with every new rhythm.
     const NoteList::event_info& last = events_[events_.Count() - 1];
+    const int rest = std::min(last.gap / 4, sixteenth_note);
     auto keeps_length = [&](const BasicNote& note) {
-        const bool ends_early = 4 * (plain_notes_.length - note.End()) >= last.gap;
+        const bool ends_early = plain_notes_.length - note.End() >= rest;
         return (note.marks & BasicNote::locked) != 0
             || (is_scaled && note.start >= last.first_start && ends_early);
     };
