@@ -118,12 +118,13 @@ ModifierQuery::~ModifierQuery()
 
 uint32_t longest_key_pause_ms()
 {
+    constexpr unsigned lateness = 250; // of a busy X server
     unsigned delay = 660; // X's own settings
     unsigned interval = 40;
     std::lock_guard lock(query_lock);
     if (display)
         XkbGetAutoRepeatRate(display, XkbUseCoreKbd, &delay, &interval);
-    return delay + interval;
+    return delay + interval + lateness;
 }
 
 int get_modifier_keys()

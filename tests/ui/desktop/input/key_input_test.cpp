@@ -90,7 +90,8 @@ TEST_F(KeyInputTest, TellsRepetitionsFromNewPresses)
         {"struck again", {.code = up, .time_ms = 1800}, 1750, true},
         {"another beside it", {.code = right, .time_ms = 1900}, {}, true},
         {"that repeated", {.code = right, .time_ms = 2560}, {}, false},
-        {"released over another window", {.code = right, .time_ms = 4000}, {}, true},
+        {"repeated late", {.code = right, .time_ms = 3400}, {}, false},
+        {"released over another window", {.code = right, .time_ms = 4800}, {}, true},
     };
     for (const auto& stroke : strokes) {
         SCOPED_TRACE(stroke.name);
