@@ -20,10 +20,12 @@ void KeyInput::Press(std::shared_ptr<KeyTarget> target, const RawKey& key, int64
 }
 
 // A release may have gone to another window, and then only the pause tells that the key was pressed anew.
-// Programs that pass keys on to us may hear each repetition as a release and a press at the same time.
+// Hosts and remote desktops that pass keys on to us may make each repetition a release and a press at once.
 bool KeyInput::IsRepetition(const RawKey& key) const
 {
-    const bool is_held = held_.test(key.code) || (key.time_ms != 0 && key.time_ms == last_release_ms_);
+    constexpr uint32_t at_once_ms = 3; // faster than any finger
+    const bool is_held =
+        held_.test(key.code) || (key.time_ms != 0 && key.time_ms - last_release_ms_ <= at_once_ms);
     return is_held && key.code == last_key_.code && key.time_ms - last_key_.time_ms <= longest_key_pause_ms();
 }
 

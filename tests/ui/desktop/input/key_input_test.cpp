@@ -87,6 +87,7 @@ TEST_F(KeyInputTest, TellsRepetitionsFromNewPresses)
         {"first", {.code = up, .time_ms = 1000}, {}, true},
         {"repeated", {.code = up, .time_ms = 1660}, {}, false},
         {"repeated as a host may tell it", {.code = up, .time_ms = 1700}, 1700, false},
+        {"repeated as a remote desktop may tell it", {.code = up, .time_ms = 1741}, 1740, false},
         {"struck again", {.code = up, .time_ms = 1800}, 1750, true},
         {"another beside it", {.code = right, .time_ms = 1900}, {}, true},
         {"that repeated", {.code = right, .time_ms = 2560}, {}, false},
