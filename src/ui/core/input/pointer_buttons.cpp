@@ -223,13 +223,19 @@ MouseEvent PointerButtons::EventForElements(const PointerEvent& press)
 
 // Quick clicks at one place are for the element that got the first. Those that would meet something else,
 // which that has opened, uncovered or moved there, mean nothing: they count 0. One that only closes a menu
-// beside it begins no double click.
+// beside it begins no double click, and one on a neighbour a new series.
 int PointerButtons::CountClicks(const PointerEvent& press)
 {
+    const PPoint last = std::exchange(last_press_, press.at);
     UIElement* target = target_of_press(parts_, press.at);
-    const bool is_elsewhere = is_beyond_click_range(press.at, std::exchange(last_press_, press.at));
-    if (press.clicks > 1 && !is_elsewhere && clicked_)
-        return target && target == clicked_->Get() ? press.clicks - clicks_before_ : 0;
+    if (press.clicks > 1 && !is_beyond_click_range(press.at, last) && clicked_) {
+        const UIElement* clicked = clicked_->Get();
+        if (target && target == clicked)
+            return press.clicks - clicks_before_;
+        const bool is_neighbour = target && clicked && target_of_press(parts_, last) == clicked;
+        if (!is_neighbour)
+            return 0;
+    }
 
     clicked_ = target ? std::optional<WeakElement<>>(target) : std::nullopt;
     clicks_before_ = std::max(press.clicks, 1) - 1;

@@ -110,6 +110,21 @@ TEST_F(ThreadsPointer, QuickClicksAreForTheElementThatGotTheFirst)
     EXPECT_EQ(counts, "12") << "the first has only closed the menu beside it";
 }
 
+TEST_F(ThreadsPointer, AQuickClickOnTheNeighbourBeginsAnotherSeries)
+{
+    std::string counts;
+    for (const PRect& frame : {square, square.MovedBy(100, 0)})
+        Add("", frame)->on_press = [&](UIElement& self, const MouseEvent& event) {
+            counts += (self.frame == square ? "left" : "right") + std::to_string(event.clicks) + " ";
+        };
+    int clicks = 0;
+    for (float x : {98, 102, 102, 98}) {
+        test.Press({x, 50}, pointer_left, 0, ++clicks);
+        test.Release();
+    }
+    EXPECT_EQ(counts, "left1 right1 right2 left1 ");
+}
+
 TEST_F(ThreadsPointer, HoverEntersMovesAndLeaves)
 {
     Add("a", square, Probe::hoverable);
