@@ -194,16 +194,6 @@ private:
     std::set<int> struck_; // where new notes begin in the section
 };
 
-std::vector<TickRange> ticks_with_notes(const std::vector<note_section>& sections)
-{
-    std::vector<TickRange> ticks;
-    for (const note_section& section : sections) {
-        if (section.has_notes)
-            ticks.push_back(section.ticks);
-    }
-    return ticks;
-}
-
 void extend_voicing_down(PhraseNoteList& notes, const note_section& section, const ContextOptions& options)
 {
     const Candidate* lowest = section.FirstVoicedCandidate();
@@ -232,8 +222,8 @@ std::vector<TickRange> revoice_chords(PhraseNoteList& notes, const PhraseHarmony
     };
     std::map<VoicingTask, std::vector<Choice>> choices_by_task;
     const std::vector<note_section> sections = collect_note_sections(notes, harmony, options);
-    if (std::ranges::none_of(sections, &note_section::FirstVoicedCandidate))
-        return ticks_with_notes(sections);
+    if (!notes.events.IsEmpty() && std::ranges::none_of(sections, &note_section::FirstVoicedCandidate))
+        return {{0, notes.length}};
     for (const note_section& section : sections) {
         VoicingTask task = make_task(section, options, voicing);
         if (section.has_notes && task.count > 0)

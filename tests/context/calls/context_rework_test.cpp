@@ -335,8 +335,7 @@ TEST_F(Rework, OnlyWhenNothingIsInRangeAVoicingTellsThatAllStays)
         const char* told;
     } cases[] = {
         {"72@0+1024 76@0+1024 79@0+1024 72@1024+1024 77@1024+1024 81@1024+1024",
-            "[error] Notes unchanged from 0/4, length: 4/4 (no voicing found based on the rules)\n"
-            "Notes unchanged from 4/4, length: 4/4 (no voicing found based on the rules)\n"},
+            "[error] Notes unchanged from 0/4, length: 8/4 (no voicing found based on the rules)\n"},
         {"72@0+1024 76@0+1024 79@0+1024 53@1024+1024 57@1024+1024 60@1024+1024", ""},
         {"48@0+1024L 52@0+1024L 55@0+1024L 76@0+1024", ""},
         {"", ""},
