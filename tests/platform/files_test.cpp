@@ -144,6 +144,23 @@ TEST(FolderLock, KeepsOthersWaitingForASecond)
     EXPECT_GE(steady_us() - start, 1'000'000);
 }
 
+TEST(FolderLock, EndsAlsoWhileAForkedProcessHasTheFolderOpen)
+{
+    TempFolder folder;
+    auto first = std::make_unique<FolderLock>(folder.Path());
+    const pid_t child = fork();
+    if (child == 0) {
+        pause();
+        _exit(0);
+    }
+    first.reset();
+    const int64_t start = steady_us();
+    const FolderLock second(folder.Path());
+    EXPECT_LT(steady_us() - start, 1'000'000);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+}
+
 TEST(File, ReadsAndWritesWithoutMovingAtAnOffset)
 {
     TempFolder folder;
