@@ -158,6 +158,17 @@ TEST_F(History, LeadsBackBeforeADiceThatWasClickedManyTimes)
     }
 }
 
+TEST_F(History, LeadsBackBeforeAnArrowThatWasHeldManyTimes)
+{
+    Load(1024, "60@0+9s");
+    context->SetVelocities(50);
+    for (int press = 1; press <= 40; press++) {
+        for (int repetition = 0; repetition < 3; repetition++)
+            Command(press % 2 != 0 ? fourcc("mvup") : fourcc("mvdn"), press);
+    }
+    EXPECT_EQ(UndoAll().back(), "60@0+9s");
+}
+
 TEST_F(History, KeepsWhatADiceDidToOneNoteAfterTheOtherAndEachChosenChord)
 {
     Drop(make_chord_pattern());
