@@ -75,7 +75,7 @@ private:
     StrokePointer running_; // the innermost one in its handler
     PPoint last_press_;
 
-    std::optional<WeakElement<>>
-        clicked_; // by the first of a series of clicks; nothing when that was for none
-    int clicks_before_ = 0; // that series, but in the desktop's count of it
+    // Of a series of quick clicks
+    std::optional<WeakElement<>> clicked_; // by the first; nothing when that was for none
+    int clicks_before_ = 0; // it, but in the desktop's count
 };
