@@ -7,6 +7,12 @@
 #include <bit>
 #include <span>
 
+bool are_apart(const std::vector<TickRange>& ranges)
+{
+    auto overlap = [](TickRange range, TickRange next) { return next.start < range.end; };
+    return std::ranges::adjacent_find(ranges, overlap) == ranges.end();
+}
+
 static bool is_valid_signature(int numerator, int denominator)
 {
     return numerator >= 1 && numerator <= 16 && denominator >= 1 && denominator <= 16

@@ -3,6 +3,7 @@
 #include "framework/string.h"
 
 #include <cstdint>
+#include <vector>
 
 class PBuffer;
 
@@ -23,6 +24,9 @@ struct TickRange {
     int start = 0;
     int end = 0; // behind the last tick
 };
+
+// Whether each ends before the next one begins. They are in order of start.
+bool are_apart(const std::vector<TickRange>& ranges);
 
 // 0/0 is no signature: it is inherited from what lies around.
 struct TimeSignature {

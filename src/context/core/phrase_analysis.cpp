@@ -1,7 +1,6 @@
 #include "context/core/phrase_analysis.h"
 
 #include "context/core/phrase_harmony.h"
-#include "context/operations/melody_notes.h"
 #include "music/detection/chord_detection.h"
 #include "music/scales/scale_library.h"
 
@@ -61,7 +60,7 @@ void detect_phrase_chords(ChordProgression& chords, const PhraseNoteList& notes,
     TimeSignature signature, const PitchClassWeights& context)
 {
     const std::vector<TickRange> meant = notes.MeantTimes();
-    if (is_melody(meant)) {
+    if (are_apart(meant)) { // a melody
         chords.chords.MakeEmpty();
     } else {
         std::vector<noteinfo> sounding;

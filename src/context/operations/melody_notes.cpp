@@ -70,13 +70,7 @@ bool is_melody(const PhraseNoteList& notes)
         return note.End() - next.start >= longer_than_tails;
     };
     return std::ranges::adjacent_find(notes.events, overlap) == notes.events.end()
-        && is_melody(notes.MeantTimes());
-}
-
-bool is_melody(const std::vector<TickRange>& meant)
-{
-    auto overlap = [](TickRange note, TickRange next) { return next.start < note.end; };
-    return std::ranges::adjacent_find(meant, overlap) == meant.end();
+        && are_apart(notes.MeantTimes());
 }
 
 void make_melody(PhraseNoteList& notes, int tolerance, Affect affect)

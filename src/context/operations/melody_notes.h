@@ -1,16 +1,13 @@
 #pragma once
 
-#include "music/ticks.h"
 #include "phrase/notes/note_list.h"
 
 #include <functional>
-#include <vector>
 
 // A melody has one note at a time, and none is a click. All these take notes in order.
 
 // Whether one note at a time is meant to sound.
 bool is_melody(const PhraseNoteList& notes);
-bool is_melody(const std::vector<TickRange>& meant); // for whoever has the notes' MeantTimes
 
 // Leaves a melody of the affected notes. Those within the tolerance are struck together: the highest stays.
 void make_melody(PhraseNoteList& notes, int tolerance, Affect affect);

@@ -3,7 +3,8 @@
 // What is struck together begins together, at its nominal position unless that belongs to other notes. A note
 // that sounds into the next notes or the next beat for less than a sixteenth was held too long, and ends
 // there. One that is over just before the next notes, a sixteenth or a triplet was let go early, and lasts
-// until then. Where both may be true, the phrase decides by those notes that leave no doubt.
+// until then. Where both may be true, notes were held too long if that makes the phrase a melody; else those
+// notes decide that leave no doubt.
 
 #include "phrase/notes/note_list.h"
 
@@ -125,6 +126,7 @@ struct NoteEnd {
     int played;
     int reached; // the next notes or beat, if it sounds into them for less than a sixteenth; else `played`
     int next; // the first notes that begin at `played` or later
+    bool is_connected; // it lasts until those are played, as notes do that an edit has cut
 
     bool SoundsOver() const { return reached < played; }
 
@@ -137,7 +139,7 @@ struct NoteEnd {
     bool MayBeEarly() const { return IsJustBeforeNext() || IsJustBeforeSixteenth(); }
 
     // These two leave no doubt.
-    bool IsEarly() const { return !SoundsOver() && MayBeEarly() && !is_on_grid(played); }
+    bool IsEarly() const { return !SoundsOver() && MayBeEarly() && !is_connected && !is_on_grid(played); }
     bool IsLate() const { return SoundsOver() && !MayBeEarly() && !is_on_grid(played); }
 };
 
@@ -175,7 +177,8 @@ NoteEnd find_end(int index, const std::vector<int>& starts, const TArray<PhraseN
     return {.length = end - start,
         .played = end,
         .reached = std::min(is_over_beat ? beat : end, reached < count ? starts[reached] : end),
-        .next = next < count ? starts[next] : 2 * longest_song};
+        .next = next < count ? starts[next] : 2 * longest_song,
+        .is_connected = next < count && events[next].start <= end};
 }
 
 std::vector<NoteEnd> find_ends(const std::vector<int>& starts, const TArray<PhraseNoteEvent>& events)
@@ -187,15 +190,10 @@ std::vector<NoteEnd> find_ends(const std::vector<int>& starts, const TArray<Phra
     return ends;
 }
 
-// Hands do both, so it takes far more early notes than late ones, and than those that begin beside their
-// place.
-bool are_let_go_early(
-    const std::vector<NoteEnd>& ends, const std::vector<int>& starts, const TArray<PhraseNoteEvent>& events)
+// Hands do both, so it takes far more early notes than late ones.
+bool are_let_go_early(const std::vector<NoteEnd>& ends)
 {
-    int64_t by_hand = 0;
-    for (int i = 0; i < events.Count(); i++)
-        by_hand += events[i].start != starts[i] || ends[i].IsLate();
-    return std::ranges::count_if(ends, &NoteEnd::IsEarly) > 3 * by_hand;
+    return std::ranges::count_if(ends, &NoteEnd::IsEarly) > 3 * std::ranges::count_if(ends, &NoteEnd::IsLate);
 }
 
 int meant_end(const NoteEnd& end, bool are_others_early)
@@ -244,9 +242,14 @@ std::vector<TickRange> PhraseNoteList::MeantTimes() const
         return times;
     }
     const std::vector<NoteEnd> ends = find_ends(starts, events);
-    const bool are_all_early = are_let_go_early(ends, starts, events);
-    for (size_t i = 0; i < ends.size(); i++)
-        times.push_back({starts[i], meant_end(ends[i], are_all_early)});
+    auto end_all = [&](bool are_early) {
+        times.clear();
+        for (size_t i = 0; i < ends.size(); i++)
+            times.push_back({starts[i], meant_end(ends[i], are_early)});
+    };
+    end_all(false);
+    if (!are_apart(times) && are_let_go_early(ends))
+        end_all(true);
     return times;
 }
 
