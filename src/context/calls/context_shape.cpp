@@ -27,7 +27,7 @@ void QuorvaneContext::AddOuterVoiceNotes(OuterVoice voice, VoiceInterval interva
 {
     EditNotes([&](PhraseNoteList& notes) {
         PhraseNoteList added;
-        for (int index : find_outer_notes(notes.AsMeant(), voice))
+        for (int index : find_outer_notes(notes, voice))
             added.AppendCopiesWithPitch(
                 {index}, notes, added_pitch(notes.events[index].note, voice, interval, state_.scale));
         added.RemoveInvalidNotes();
@@ -37,9 +37,7 @@ void QuorvaneContext::AddOuterVoiceNotes(OuterVoice voice, VoiceInterval interva
 
 void QuorvaneContext::RemoveOuterNotes(OuterVoice voice)
 {
-    EditNotes([=](PhraseNoteList& notes) {
-        notes.RemoveAtIndices(find_spare_outer_notes(notes.AsMeant(), voice));
-    });
+    EditNotes([=](PhraseNoteList& notes) { notes.RemoveAtIndices(find_spare_outer_notes(notes, voice)); });
 }
 
 void QuorvaneContext::FormNewChords(Run run)

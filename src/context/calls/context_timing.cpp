@@ -12,7 +12,7 @@ void QuorvaneContext::DisplaceRhythm(Run run)
 
     RunOperation(Operation::displacement, run, [&](PhraseNoteList& notes) {
         const ContextOptions& options = state_.options;
-        NoteList plain = notes.WithoutTails().ToBasicNotes();
+        NoteList plain = notes.WithoutTails(Affect::all).ToBasicNotes();
         bool is_displaced = false;
         for (int i = 0; i < options.displacement_count; i++) {
             int direction = options.displacement_direction;

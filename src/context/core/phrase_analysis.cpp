@@ -9,8 +9,9 @@
 PitchClassWeights weigh_notes(const PhraseNoteList& notes)
 {
     PitchClassWeights weights = {};
-    for (const PhraseNoteEvent& note : notes.events)
-        weights[pitch_class(note.note)] += note.length;
+    const std::vector<TickRange> meant = notes.MeantTimes();
+    for (int i = 0; i < notes.events.Count(); i++)
+        weights[pitch_class(notes.events[i].note)] += meant[i].end - meant[i].start;
     return weights;
 }
 

@@ -8,7 +8,7 @@
 
 // Finding the scale and the chords of a phrase whose notes are absolute and in order.
 
-// For how many ticks each pitch class sounds.
+// For how many ticks each pitch class is meant to sound.
 PitchClassWeights weigh_notes(const PhraseNoteList& notes);
 
 // The same weight for each note of the scale.

@@ -107,7 +107,7 @@ bool is_single_line(const PhraseNoteList& notes)
 NewRhythm::NewRhythm(PhraseNoteList& notes, const ContextOptions& options, TimeSignature signature)
     : notes_(notes), options_(options), signature_(signature),
       period_(options.rhythm_repetition * time_signature_ticks_per_bar(signature)),
-      tolerance_(options.tolerance), plain_notes_(notes.WithoutTails().ToBasicNotes()),
+      tolerance_(options.tolerance), plain_notes_(notes.WithoutTails(Affect::all).ToBasicNotes()),
       free_length_(notes.length)
 {
     if (is_single_line(notes)) {

@@ -68,13 +68,13 @@ struct PlacedNote {
 
 // What is struck together goes to one place.
 std::vector<PlacedNote> place_notes(
-    const PhraseNoteList& notes, const PhraseNoteList& meant, const Timing& timing)
+    const PhraseNoteList& notes, const std::vector<int>& meant_starts, const Timing& timing)
 {
     std::vector<PlacedNote> placed;
     placed.reserve(notes.events.Count());
     for (int i = 0; i < notes.events.Count(); i++) {
         const PhraseNoteEvent& note = notes.events[i];
-        const bool is_struck_with_last = i > 0 && meant.events[i].start == meant.events[i - 1].start;
+        const bool is_struck_with_last = i > 0 && meant_starts[i] == meant_starts[i - 1];
         placed.push_back({note, is_struck_with_last ? placed.back().place : timing.PlaceOf(note.start)});
     }
     return placed;
@@ -120,19 +120,21 @@ int end_of(const PlacedNote& note, const std::vector<PlacedNote>& placed, const 
 
 }
 
-PhraseNoteList notes_to_learn(const PhraseNoteList& notes, const PhraseNoteList& meant)
+PhraseNoteList notes_to_learn(const PhraseNoteList& notes)
 {
     if (!notes.IsPlayedByHand())
         return notes;
 
+    const std::vector<int> meant_starts = notes.MeantStarts();
     Timing timing = find_timing(notes);
-    std::vector<PlacedNote> kept = keep_longest(place_notes(notes, meant, timing));
+    std::vector<PlacedNote> kept = keep_longest(place_notes(notes, meant_starts, timing));
     if (4 * std::ssize(kept) < 3 * notes.events.Count()) {
         timing.grid.steps *= 2;
-        kept = keep_longest(place_notes(notes, meant, timing));
+        kept = keep_longest(place_notes(notes, meant_starts, timing));
     }
 
     PhraseNoteList learned{.length = notes.length, .events = {}};
+    learned.events.Reserve(static_cast<int>(kept.size()));
     for (const PlacedNote& placed : kept) {
         PhraseNoteEvent& note = learned.events.Add(placed.played);
         const int end = end_of(placed, kept, timing);

@@ -8,6 +8,5 @@
 // place would be learned as a chord, so only the longest note stays there, with those that are struck with
 // it. Where a quarter of the notes would be lost by this, the grid is twice as fine.
 //
-// The notes are in order, and `meant` is what AsMeant gives for them. Those of programs are learned as they
-// are.
-PhraseNoteList notes_to_learn(const PhraseNoteList& notes, const PhraseNoteList& meant);
+// The notes are in order. Those of programs are learned as they are.
+PhraseNoteList notes_to_learn(const PhraseNoteList& notes);

@@ -45,29 +45,37 @@ private:
     std::vector<Stretch> stretches_;
 };
 
-}
-
-TArray<int> find_outer_notes(const PhraseNoteList& notes, OuterVoice voice)
+TArray<int> find_outer(const PhraseNoteList& notes, const std::vector<TickRange>& meant, OuterVoice voice)
 {
     constexpr int window = eighth_note;
 
+    auto is_further_out = [&](int a, int b) {
+        const int above = notes.events[a].note - notes.events[b].note;
+        return voice == OuterVoice::lowest ? above < 0 : above > 0;
+    };
     TArray<int> found;
-    const PhraseNoteEvent* outer = nullptr;
     for (int i = 0; i < notes.events.Count(); i++) {
-        const PhraseNoteEvent& note = notes.events[i];
-        if (!outer || note.start / window != outer->start / window)
+        const int last = found.Count() - 1;
+        if (last < 0 || meant[i].start / window != meant[found[last]].start / window)
             found.Add(i);
-        else if (voice == OuterVoice::lowest ? note.note < outer->note : note.note > outer->note)
-            found[found.Count() - 1] = i;
-        outer = &notes.events[found[found.Count() - 1]];
+        else if (is_further_out(i, found[last]))
+            found[last] = i;
     }
     return found;
 }
 
+}
+
+TArray<int> find_outer_notes(const PhraseNoteList& notes, OuterVoice voice)
+{
+    return find_outer(notes, notes.MeantTimes(), voice);
+}
+
 TArray<int> find_spare_outer_notes(const PhraseNoteList& notes, OuterVoice voice)
 {
+    const std::vector<TickRange> meant = notes.MeantTimes();
     std::vector<bool> is_outer(notes.events.Count());
-    for (int index : find_outer_notes(notes, voice))
+    for (int index : find_outer(notes, meant, voice))
         is_outer[index] = true;
 
     // From the inside outwards, so that it is known of all notes further in whether they stay.
@@ -81,7 +89,7 @@ TArray<int> find_spare_outer_notes(const PhraseNoteList& notes, OuterVoice voice
         std::vector<TickRange> staying;
         for (int index : indices) {
             const PhraseNoteEvent& note = notes.events[index];
-            const TickRange time = {note.start, note.SoundingEnd()};
+            const TickRange time = {meant[index].start, std::max(meant[index].end, meant[index].start + 1)};
             if (is_outer[index] && !note.IsLocked() && 2 * inner.TicksWithin(time) >= time.end - time.start)
                 spare.Add(index);
             else

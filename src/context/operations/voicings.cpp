@@ -90,7 +90,7 @@ void raise_above(int lowest, std::vector<Tone>& tones, const note_section& secti
 class Revoicing {
 public:
     Revoicing(PhraseNoteList& notes, const ContextOptions& options, int ticks_per_bar)
-        : notes_(notes), meant_(notes.AsMeant()), options_(options), ticks_per_bar_(ticks_per_bar)
+        : notes_(notes), meant_starts_(notes.MeantStarts()), options_(options), ticks_per_bar_(ticks_per_bar)
     {
     }
 
@@ -115,7 +115,7 @@ public:
     }
 
 private:
-    int StartOf(int index) const { return meant_.events[index].start; }
+    int StartOf(int index) const { return meant_starts_[index]; }
 
     // The lowest note of each bar, as often as it is struck there
     TArray<int> FindBass(const note_section& section) const
@@ -188,7 +188,7 @@ private:
     }
 
     PhraseNoteList& notes_;
-    const PhraseNoteList meant_;
+    const std::vector<int> meant_starts_;
     const ContextOptions& options_;
     const int ticks_per_bar_;
     std::set<int> struck_; // where new notes begin in the section

@@ -11,7 +11,7 @@ namespace {
 std::string learn(PhraseNoteList notes)
 {
     notes.SetTimingOffsets(0);
-    return notes_text(notes_to_learn(notes, notes.AsMeant()));
+    return notes_text(notes_to_learn(notes));
 }
 
 // Every note begins up to 8 ticks beside its place in the take, and is held up to 25 ticks too long.

@@ -92,7 +92,7 @@ TEST(NoteListAsMeant, LeavesOutTailsAndNothingElse)
     };
     for (const auto& c : cases) {
         PhraseNoteList list = read_phrase(1024, c.played);
-        EXPECT_EQ(to_text(list.WithoutTails()), c.without_tails) << c.what;
+        EXPECT_EQ(to_text(list.WithoutTails(Affect::all)), c.without_tails) << c.what;
     }
 }
 
