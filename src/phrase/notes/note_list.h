@@ -166,7 +166,8 @@ public:
     void AddToLengths(int ticks, Affect affect); // not below 32
 
     // Each note lasts until the next ones begin, or the list ends. One during which others come and go, such
-    // as a bass under a melody, is held on purpose: the next ones are those behind its end.
+    // as a bass under a melody, is held on purpose: the next ones are those behind its end. Where never two
+    // notes begin together, none is.
     void MakeLegato(Affect affect);
 
     void SetFixedLengths(int ticks); // up to the next start and the list's end

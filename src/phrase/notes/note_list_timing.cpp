@@ -213,6 +213,7 @@ void PhraseNoteList::MakeLegato(Affect affect)
     std::vector<int> earliest_ends(meant.Count() + 1, 2 * longest_song); // of a note and all behind it
     for (int i = meant.Count() - 1; i >= 0; i--)
         earliest_ends[i] = std::min(earliest_ends[i + 1], meant[i].End());
+    const bool is_melody = std::ranges::adjacent_find(meant, {}, &PhraseNoteEvent::start) == meant.end();
 
     auto first_from = [&](int position) {
         auto first = std::ranges::lower_bound(meant, position, {}, &PhraseNoteEvent::start);
@@ -223,7 +224,7 @@ void PhraseNoteList::MakeLegato(Affect affect)
         if (!event.IsEditable(affect))
             continue;
         int next = first_from(std::max(meant[i].start, event.start) + 1);
-        const bool is_held_over_others = earliest_ends[next] <= meant[i].End();
+        const bool is_held_over_others = !is_melody && earliest_ends[next] <= meant[i].End();
         if (is_held_over_others)
             next = first_from(meant[i].End());
         const int end = next < events.Count() ? events[next].start : length;
