@@ -212,7 +212,8 @@ int HostPosition::MoveSong(Step step, const HostBlock& block, const Loop& loop, 
 // Whether the jump was a new round of a loop.
 bool HostPosition::LeadsBack(const HostBlock& block, const Loop& loop)
 {
-    if (longest_played_ == 0) {
+    const bool was_switched_on = longest_played_ == 0;
+    if (was_switched_on) {
         observed_loop_.Forget();
         return false;
     }

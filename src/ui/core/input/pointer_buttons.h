@@ -77,5 +77,5 @@ private:
 
     // Of a series of quick clicks
     std::optional<WeakElement<>> clicked_; // by the first; nothing when that was for none
-    int clicks_before_ = 0; // it, but in the desktop's count
+    int clicks_before_ = 0; // the first one, in what the desktop counts as one series
 };
