@@ -28,6 +28,7 @@ void PointerWheel::Deliver(WheelEvent notch, int64_t noted_us)
     if (!parts_.life.IsOpen())
         return;
     parts_.help.Hide();
+    parts_.buttons.EndClicks();
 
     const int64_t pause_us = noted_us - std::exchange(last_notch_us_, noted_us);
     notch.goes_on = (pause_us <= longest_pause_us || parts_.timers.HasGlide())
