@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdlib>
 #include <span>
 
 bool are_apart(const std::vector<TickRange>& ranges)
@@ -140,6 +141,13 @@ int snap_to_grid_up(int position, int grid)
         return triplet_point(*triplets, position, count_reached(triplets->down_thresholds, offset - 1) + 1);
     }
     return is_straight_grid(grid) ? snap_straight_down(int64_t{position} + grid - 1, grid) : position;
+}
+
+bool is_on_grid(int position)
+{
+    const int thirds = 3 * wrap(position, eighth_note);
+    return position % sixteenth_note == 0 || std::abs(thirds - eighth_note) < 3
+        || std::abs(thirds - 2 * eighth_note) < 3;
 }
 
 int scale_ticks(int ticks, int old_length, int new_length)

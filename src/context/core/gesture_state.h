@@ -7,6 +7,7 @@ struct QuorvaneContext::Checkpoint {
     PhraseState state;
     std::shared_ptr<const PhraseHarmony> harmony;
     BeatTiming notes_groove;
+    int transposition;
     LastOperation operation;
     rnd_context random;
 };
