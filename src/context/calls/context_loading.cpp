@@ -67,7 +67,6 @@ void QuorvaneContext::StartWith(
     CommitPhraseEdit(std::move(notes), chords);
     EnterFrame();
     history_.Clear();
-    transposition_ = 0;
     PushUndoSnapshot();
     state_.candidate_scales = std::make_shared<TArray<Scale>>();
     loop_range_.reset();

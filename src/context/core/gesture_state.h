@@ -7,7 +7,7 @@ struct QuorvaneContext::Checkpoint {
     PhraseState state;
     std::shared_ptr<const PhraseHarmony> harmony;
     BeatTiming notes_groove;
-    int transposition;
+    int markov_base_note;
     LastOperation operation;
     rnd_context random;
 };

@@ -18,7 +18,7 @@ public:
         std::shared_ptr<const PhraseNoteList> notes;
         std::shared_ptr<const ChordProgression> chords;
         BeatTiming groove;
-        int transposition;
+        int markov_base_note; // the chain goes with the key of the phrase
         LastOperation operation; // that made it, and goes on when it is redone
         int key_press = 0; // that made it, if one did; what a held key does is one step
         bool was_tried_again = false; // Push() finds out
