@@ -94,7 +94,7 @@ public:
 
     // History
 
-    void Undo(); // these bring back notes, chords and groove, but no scale, signature or option
+    void Undo(); // these bring back notes, chords, groove and learned key, but no scale, signature or option
     void Redo(); // the redone operation can be run again from where it began
     void PushUndoSnapshot(); // a step that changes nothing
 
