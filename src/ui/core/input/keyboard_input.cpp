@@ -65,6 +65,7 @@ void KeyboardInput::Reset()
 
 void KeyboardInput::Deliver(const KeyEvent& key)
 {
+    parts_.buttons.EndClicks();
     // A menu that was opened over an edit has the whole desktop's keyboard.
     if (parts_.editing.Box() && !parts_.layers.TopPopup())
         DeliverToEditBox(key);

@@ -128,6 +128,20 @@ TEST_F(ThreadsLayers, APressClosesOrPassesLayersAsTheirFlagsSay)
     }
 }
 
+TEST_F(ThreadsLayers, APressPastABubbleIsForNobodyWhenItsTargetGoesWithThat)
+{
+    Probe* main = Add("main", {0, 0, 600, 400});
+    Probe* spot = main->Add<Probe>(log, "spot", small);
+    const LayerId bubble = AddLayer("bubble", small.MovedBy(200, 0), layer_kind::bubble);
+    window.GetLayer(bubble)->on_close = [&] {
+        main->DeleteChild(spot);
+        AddLayer("dialog", small.MovedBy(200, 0), layer_kind::panel);
+    };
+    test.Click({150, 150});
+    EXPECT_EQ(log.Take(), "");
+    EXPECT_EQ(LayerNames(), "dialog");
+}
+
 TEST_F(ThreadsLayers, TheUserMovesAndResizesALayerButTheWheelDoesNot)
 {
     struct Listener : MessageTarget {
