@@ -9,12 +9,6 @@ namespace {
 
 constexpr HitKind as_press = {HitKind::Input::press};
 
-StackedLayer* popup_at(const WindowParts& parts, PPoint at)
-{
-    StackedLayer* layer = layer_hit(parts.layers, as_press, at).layer;
-    return layer && layer->IsPopup() ? layer : nullptr;
-}
-
 // A positive distance goes towards the end.
 void scroll_popup(WindowParts& parts, LayerId id, float distance)
 {
@@ -45,7 +39,9 @@ bool goes_past(
     const LayerFlags& flags = modal.flags;
     if (flags.closes_on_press_outside && !flags.closes_with_others) {
         closes = {modal.id};
-        return flags.passes_press_on && layers.All().front() == &modal;
+        const auto lowest = std::ranges::find_if(layers.All(),
+            [&modal](const Layer* layer) { return layer == &modal || !layer->flags.never_hit; });
+        return flags.passes_press_on && *lowest == &modal;
     }
     if (hit && hit->flags.modal)
         return true;
@@ -146,8 +142,8 @@ bool popups_take_press(WindowParts& parts, PPoint at)
 
 LayerId scrolling_popup_at(const WindowParts& parts, PPoint at)
 {
-    const StackedLayer* popup = popup_at(parts, at);
-    return popup && popup_scrolls(*popup) ? popup->id : LayerId::none;
+    const StackedLayer* layer = layer_hit(parts.layers, as_press, at).layer;
+    return layer && layer->IsPopup() && popup_scrolls(*layer) ? layer->id : LayerId::none;
 }
 
 void wheel_popup(WindowParts& parts, LayerId popup, const WheelEvent& notch)

@@ -8,7 +8,7 @@ struct WindowParts;
 
 // Where a press goes, and what it closes on its way. Asking changes nothing.
 struct PressRoute {
-    std::vector<LayerId> closes; // modal layers, from the top down
+    std::vector<LayerId> closes; // in this order; menus aside, which go as a whole
     std::optional<LayerId> layer; // that it is meant for; none = the main tree, nothing = it ends before
     WeakElement<> element; // that gets it; null on the ground
 };

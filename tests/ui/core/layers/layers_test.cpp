@@ -110,6 +110,7 @@ TEST_F(ThreadsLayers, APressClosesOrPassesLayersAsTheirFlagsSay)
         {{layer_kind::bubble}, inside, "", ""},
         {{layer_kind::bubble}, outside, "", "main"},
         {{plain, layer_kind::bubble}, outside, "A", ""},
+        {{layer_kind::help, layer_kind::bubble}, outside, "A", "main"},
         {{layer_kind::message}, inside, "A", "main"},
         {{together, together}, outside, "", ""},
         {{together, plain, together}, outside, "AB", ""},
