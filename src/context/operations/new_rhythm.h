@@ -33,7 +33,6 @@ private:
     const ContextOptions& options_;
     TimeSignature signature_;
     int period_; // after so many ticks the rhythm repeats; 0 = never
-    int tolerance_; // of what begins together
     Ornaments ornaments_;
     NoteList plain_notes_; // without tails and ornaments
     TArray<NoteList::event_info> events_;

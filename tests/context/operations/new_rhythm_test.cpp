@@ -126,6 +126,28 @@ TEST(NewRhythm, KeepsOrnamentsWithTheirNotes)
     }
 }
 
+TEST(NewRhythm, KeepsTogetherOnlyWhatIsStruckTogether)
+{
+    const PhraseNoteList rhythm = make_notes(1024, "60@0+384 60@384+128 60@512+256 60@768+256");
+    constexpr const char* cases[][2] = {
+        // A guitar's six strings
+        {"52@0+250 60@7+243 64@14+236 67@20+230 72@27+223 76@34+216 55@256+256 59@256+256",
+            "52@0+375 60@0+375 64@0+375 67@0+375 72@0+375 76@0+375 55@384+256 59@384+256"},
+        // A flam on the snare, and a key that bounces at the beginning and later
+        {"36@0+60 38@246+9 36@256+60 38@256+60 42@512+60", "36@0+93 38@374+9 36@384+33 38@384+33 42@512+60"},
+        {"60@0+4 64@0+256 60@4+252 60@256+4 64@256+256 60@260+252",
+            "60@0+4 64@0+384 60@4+384 60@380+4 64@384+256 60@384+252"},
+        // Thirty-seconds over a bass, and a ringing key that is struck again
+        {"48@0+1024 60@512+32 62@544+32 64@576+448", "48@0+1024 60@384+128 62@512+256 64@768+256"},
+        {"60@0+200 67@0+200 60@24+200 67@24+200", "60@0+406 67@0+406 60@384+200 67@384+200"},
+    };
+    for (auto [before, after] : cases) {
+        PhraseNoteList notes = make_notes(1024, before);
+        NewRhythm(notes, ContextOptions(), {4, 4}).TakeFrom(rhythm);
+        EXPECT_EQ(notes_text(notes), after) << before;
+    }
+}
+
 TEST(NewRhythm, LeavesPhrasesOnTheGridThere)
 {
     const PhraseNoteList rhythm = make_notes(1024, "60@0+512 60@512+512");

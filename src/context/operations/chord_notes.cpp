@@ -1,0 +1,61 @@
+#include "context/operations/chord_notes.h"
+
+#include "music/ticks.h"
+
+#include <algorithm>
+#include <array>
+#include <ranges>
+#include <utility>
+
+namespace {
+
+constexpr int sixty_fourth_note = ticks_per_quarter / 16; // quicker ones are struck at once
+
+uint8_t key_of(const PhraseNoteEvent& note)
+{
+    return static_cast<uint8_t>(note.note);
+}
+
+}
+
+TArray<NoteList::event_info> find_chords(const PhraseNoteList& notes, int tolerance)
+{
+    const std::vector<int> meant_starts = notes.MeantStarts();
+    std::array<int, 256> last_strikes; // of each key
+    last_strikes.fill(-longest_song);
+    int chord_start = 0;
+
+    auto is_struck_with_previous = [&](int i) {
+        const int start = notes.events[i].start;
+        const int gap = start - notes.events[i - 1].start;
+        const bool is_at_once = gap < sixty_fourth_note && start - chord_start < thirty_second_note;
+        return gap <= tolerance && (is_at_once || meant_starts[i] == meant_starts[i - 1]);
+    };
+    NoteList joined = notes.ToBasicNotes();
+    joined.notes.ForEachIndexed([&](BasicNote& note, int i) {
+        const int last_strike = std::exchange(last_strikes[key_of(notes.events[i])], note.start);
+        const bool is_struck_again =
+            last_strike >= chord_start && note.start - last_strike >= sixty_fourth_note;
+        if (i == 0 || is_struck_again || !is_struck_with_previous(i))
+            chord_start = note.start;
+        note.start = chord_start;
+    });
+    return joined.GroupSimultaneousNotes(0, 0, LockedGroups::include);
+}
+
+void part_flams(NoteList& moved, const PhraseNoteList& old)
+{
+    std::array<BasicNote*, 256> next_strikes{}; // of each key
+    for (BasicNote& note : moved.notes | std::views::reverse) {
+        const PhraseNoteEvent& old_note = old.events[note.index];
+        BasicNote* next = std::exchange(next_strikes[key_of(old_note)], &note);
+        if (!next || next->start > note.start)
+            continue;
+        const int time = old.events[next->index].start - old_note.start;
+        if (time == 0 || time >= sixty_fourth_note)
+            continue;
+        note.start = std::max(next->start - time, 0);
+        next->start = note.start + time;
+        note.length = old_note.length;
+    }
+}
