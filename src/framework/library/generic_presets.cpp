@@ -1,6 +1,8 @@
 #include "framework/library/generic_presets.h"
 
 #include "framework/file.h"
+#include "platform/clock.h"
+#include "platform/files.h"
 
 #include <algorithm>
 
@@ -36,6 +38,22 @@ int GenericPresetManager::SavePreset(const PString& group, const PString& name, 
     if (make_directories(FolderOf(group)) != 0)
         return -1;
     return state.WriteFile(PathOf(group, name));
+}
+
+PString GenericPresetManager::SaveUnderTime(const PBuffer& state) const
+{
+    constexpr int64_t second_us = 1'000'000;
+    constexpr int64_t double_click_us = 5 * second_us; // with a slow disk between the clicks
+
+    make_directories(folder_);
+    const platform::FolderLock folder(folder_.CStr()); // others look for a free second, too
+    const int64_t now = platform::now_us();
+    for (int64_t time = now - double_click_us;; time += second_us) {
+        const PString name = platform::local_time_text(time);
+        const std::optional<GenericPreset> other = FindPreset({}, name);
+        if (other ? std::ranges::equal(other->state.Bytes(), state.Content()) : time >= now)
+            return SavePreset({}, name, state) == 0 ? name : PString();
+    }
 }
 
 void GenericPresetManager::RemovePreset(const PString& group, const PString& name) const

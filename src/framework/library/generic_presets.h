@@ -33,6 +33,11 @@ public:
     // when the file could not be written: the old one is still there then.
     int SavePreset(const PString& group, const PString& name, const PBuffer& state) const;
 
+    // The same under the local time, in no group. A preset of that second stays, and this one gets the next
+    // free second; but the same state again at once, as from a double click, is still one preset. Gives the
+    // name; empty when the file could not be written.
+    PString SaveUnderTime(const PBuffer& state) const;
+
     void RemovePreset(const PString& group, const PString& name) const;
 
 private:

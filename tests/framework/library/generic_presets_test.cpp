@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 PBuffer state_of(std::string_view text)
@@ -76,10 +78,36 @@ TEST(GenericPresets, AGroupHasItsOwnAndThoseOfNone)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
 }
 
+TEST(GenericPresets, EachStateOfASecondIsKeptUnderATimeOfItsOwn)
+{
+    TempFolder folder;
+    const GenericPresetManager manager(folder.Path(), "pre");
+    std::string saved;
+    for (const char* state : {"first", "second", "third"}) {
+        const PString name = manager.SaveUnderTime(state_of(state));
+        EXPECT_EQ(manager.SaveUnderTime(state_of(state)), name) << "a double click";
+        saved += name + "=" + state + " ";
+    }
+    EXPECT_EQ(list(manager), saved);
+}
+
+TEST(ThreadsGenericPresets, PlugInsThatSaveAtOnceReplaceNothing)
+{
+    TempFolder folder;
+    const GenericPresetManager manager(folder / "not there yet", "pre");
+    {
+        std::vector<std::jthread> plugins;
+        for (const char* state : {"a", "b", "c", "d", "e", "f", "g", "h"})
+            plugins.emplace_back([&manager, state] { manager.SaveUnderTime(state_of(state)); });
+    }
+    EXPECT_EQ(manager.GetPresetsOfGroup({}).size(), 8u);
+}
+
 TEST(GenericPresets, OneThatCannotBeWrittenIsNotListed)
 {
     TempFolder folder;
     const GenericPresetManager manager(folder.Write("file", "") + "/presets", "pre");
     EXPECT_EQ(manager.SavePreset({}, "a", state_of("1")), -1);
+    EXPECT_EQ(manager.SaveUnderTime(state_of("1")), "");
     EXPECT_EQ(list(manager), "");
 }
