@@ -128,6 +128,8 @@ QuorvaneContext::Edit::Edit(QuorvaneContext& context) : Call(context)
 
 QuorvaneContext::Changes QuorvaneContext::RefreshAll()
 {
+    if (!drag_)
+        history_.KeepShown(state_.notes, last_operation_);
     state_.markov = markov_->Settings();
     const bool has_open_step = drag_ && drag_->pushes; // an undo ends the gesture and takes it back
     state_.can_undo = history_.CanUndo() || has_open_step;
@@ -192,12 +194,13 @@ void QuorvaneContext::TryOperation(
     Edit edit(*this);
     PhraseNoteList notes = BeginOperation(operation, run);
     const OperationFrame::Notes base = last_operation_.frame.Base();
-    if (change(notes)) {
-        FinishPhraseEdit(std::move(notes));
-        PushUndoSnapshot();
-    } else if (base != state_.notes) { // the run that this one was to replace is taken back
-        FinishPhraseEdit(*base);
+    if (!change(notes)) {
+        if (base == state_.notes)
+            return;
+        notes = *base; // the run that this one was to replace is taken back
     }
+    FinishPhraseEdit(std::move(notes));
+    PushUndoSnapshot();
 }
 
 PhraseNoteList QuorvaneContext::BeginOperation(Operation operation, Run run)

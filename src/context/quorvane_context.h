@@ -190,7 +190,7 @@ public:
     // sends the same int32 "press" again and again, and all that this does is one step of the history.
     bool HandleCommand(PMessage* message) override;
 
-    // Selecting is no step of the history.
+    // Selecting is no step of the history, but an undo leads back to what was selected.
 
     void SelectNotes(std::span<const int> indices, Selecting how);
     void SelectArea(TickRange ticks, int lowest_pitch, int highest_pitch); // what touches it, and no more
@@ -238,7 +238,7 @@ private:
     void EditNotes(const NoteChange& change) { RunOperation(Operation::none, Run::on_top, change); }
 
     // The same for a change that may say that it can't be made: it leaves the notes alone then, and is no
-    // step.
+    // step unless that takes back the run that it was to replace.
     void TryOperation(Operation operation, Run run, const std::function<bool(PhraseNoteList& notes)>& change);
 
     // Its steps, for calls that go another way. BeginOperation gives a copy of the notes to work on.

@@ -131,10 +131,6 @@ inline constexpr RandomCall random_calls[] = {
     [](QuorvaneContext& c, Chance& chance) { c.JoinChords(chance.Chord(c)); },
     [](QuorvaneContext& c, Chance& chance) { c.MoveChordBoundary(chance.Chord(c), chance.Tick(c)); },
     [](QuorvaneContext& c, Chance& chance) {
-        MyChord chord = MyChord::FromText(chance.Pick({"Bm7b5", "F#13", "Eb/G", "D5", "bVII"}));
-        c.SetChord(chance.Chord(c), chance.OneIn(10) ? MyChord() : chord);
-    },
-    [](QuorvaneContext& c, Chance& chance) {
         c.WithMarkov([&](MarkovState& markov) {
             markov.note_range_low = static_cast<int16_t>(chance.Number(0, 127));
             markov.biggest_leap = static_cast<int16_t>(chance.Number(0, 24));
@@ -216,6 +212,11 @@ inline constexpr RandomCall random_calls[] = {
         c.SetLoopRange(TickRange{chance.Tick(c), chance.Tick(c)});
     },
     [](QuorvaneContext& c, Chance& chance) { c.SetCursor(chance.Tick(c)); },
+    // The last three go back and forth: a chord that is chosen in place of another is the same step.
+    [](QuorvaneContext& c, Chance& chance) {
+        MyChord chord = MyChord::FromText(chance.Pick({"Bm7b5", "F#13", "Eb/G", "D5", "bVII"}));
+        c.SetChord(chance.Chord(c), chance.OneIn(10) ? MyChord() : chord);
+    },
     [](QuorvaneContext& c, Chance&) { c.Undo(); },
     [](QuorvaneContext& c, Chance&) { c.Redo(); },
 };

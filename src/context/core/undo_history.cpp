@@ -26,6 +26,14 @@ void UndoHistory::Push(Snapshot snapshot)
     shown_ = static_cast<int>(snapshots_.size()) - 1;
 }
 
+void UndoHistory::KeepShown(const OperationFrame::Notes& notes, const LastOperation& operation)
+{
+    if (shown_ < 0 || snapshots_[shown_].notes == notes)
+        return;
+    snapshots_[shown_].notes = notes;
+    snapshots_[shown_].operation = operation;
+}
+
 void UndoHistory::MakeRoom()
 {
     const auto newer_half = snapshots_.begin() + depth / 2;

@@ -192,9 +192,12 @@ TEST_F(Rework, NotesAndRestsAreRearranged)
     context->SetOption(&O::rests_order, 2);
     Load(1024, "60@0+128 62@128+256L 64@384+640");
     context->RegenerateRhythm(RhythmKind::notes_and_rests);
+    const std::string rearranged = Notes();
     context->SetOption(&O::rests_order, 1);
     EXPECT_EQ(views.Take(), "[hint] Rearranging notes is not possible due to conditions.");
     EXPECT_EQ(Notes(), "60@0+128 62@128+256L 64@384+640");
+    context->Undo();
+    EXPECT_EQ(Notes(), rearranged);
 }
 
 TEST_F(Rework, ARhythmIsTakenFromTheSource)
