@@ -258,6 +258,7 @@ private:
     void SetNotes(PhraseNoteList notes, Heard heard = Heard::differently);
     void SetGroove(const BeatTiming& groove);
 
+    void StoreLastState();
     void StoreOption(Option option, double value);
     void TellSettingChange(const OptionRow& row);
     void ChangeSelection(const NoteChange& change);

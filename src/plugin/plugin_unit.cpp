@@ -206,7 +206,10 @@ bool QuorvanePluginUnit::ShowEditor(NativeHandle parent)
         }
         return false;
     }
-    had_editor_ = true;
+    if (!std::exchange(had_editor_, true)) {
+        editor_.StoreTheme(application_.settings); // which may be older than what another program has stored
+        application_.SettingsLoaded();
+    }
     if (!Engine()) {
         stand_in_ = engine_->context->EditCount();
         PublishEngine();

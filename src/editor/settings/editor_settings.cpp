@@ -161,7 +161,6 @@ constexpr SettingRow setting_rows[] = {
     {"helpdly", &V::help_delay, process, apply_help_delay, 2, {0, 2}},
 
     {"font_size_delta", &V::font_size_delta, restart, apply_text_size, 0, {-1, 16}},
-    {"auto_set_font_size", &V::chooses_font_size, restart, nullptr, 1, off_or_on},
     {"allow_font_and_style_adjustments", &V::allows_font_adjustments, editor, nullptr, 0, off_or_on},
     {"ui_font", &V::ui_font, restart, apply_ui_font},
     {"ui_chord_font", &V::chord_font, restart, apply_chord_font},
@@ -281,6 +280,16 @@ void tell_change(PApplication& application, const SettingRow& row, const V& valu
     application.SettingChanged(change);
 }
 
+// Once, by the display. It is a default, not a change.
+void choose_font_size(PMessage& stored, int display_width)
+{
+    constexpr const char* is_still_to_do = "auto_set_font_size";
+    if (stored.GetInt32Default(is_still_to_do, 1) == 0)
+        return;
+    store(stored, is_still_to_do, 0);
+    store(stored, "font_size_delta", first_font_size_delta(display_width));
+}
+
 void complete_carried_settings(PMessage& stored)
 {
     for (const auto& [key, default_number] : carried_numbers)
@@ -317,6 +326,7 @@ EditorSettings::~EditorSettings() = default;
 
 void EditorSettings::Load(int display_width)
 {
+    choose_font_size(stored_, display_width);
     for (const SettingRow& row : setting_rows)
         load(row, stored_, values);
     complete_carried_settings(stored_);
@@ -325,20 +335,15 @@ void EditorSettings::Load(int display_width)
     Shared& shared = ProcessWide<Shared>::Instance();
     std::lock_guard guard(shared.mutex);
     if (!std::exchange(shared.is_loaded, true))
-        return LoadShared(shared, display_width);
+        return LoadShared(shared);
     for (const SettingRow& row : setting_rows) {
         if (row.scope != editor)
             copy(row, shared.values, values);
     }
 }
 
-void EditorSettings::LoadShared(Shared& shared, int display_width)
+void EditorSettings::LoadShared(Shared& shared)
 {
-    if (std::exchange(values.chooses_font_size, 0)) {
-        values.font_size_delta = first_font_size_delta(display_width);
-        tell_change(application_, *find_row(values, &values.chooses_font_size), values);
-        tell_change(application_, *find_row(values, &values.font_size_delta), values);
-    }
     values.uses_relative_sync = vst_use_relative_sync_to_host; // HostedPhrase loads it: sound needs no editor
     shared.values = values;
     for (const SettingRow& row : setting_rows) {

@@ -38,7 +38,6 @@ struct EditorValues {
 
     // Looks
     int32_t font_size_delta{};
-    int32_t chooses_font_size{}; // by the display, once
     int32_t allows_font_adjustments{};
     PString ui_font;
     PString chord_font;
@@ -88,7 +87,7 @@ public:
 private:
     struct Shared;
 
-    void LoadShared(Shared& shared, int display_width);
+    void LoadShared(Shared& shared);
     void TellThemeChange();
 
     QuorvaneEditor& editor_;
