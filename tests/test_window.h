@@ -9,6 +9,7 @@ struct TestDesktop {
     CursorKind cursor = CursorKind::arrow;
     std::string clipboard;
     bool has_keyboard = false; // the window, else the host
+    bool types_text = false; // so input methods are asked
     int modifiers = 0; // held now: those of the last press, wheel turn or key
     std::optional<WindowSize> asked_size; // Resize() grants it
     std::vector<std::string> dragged_files; // of the last drag out, which the next Release() ends

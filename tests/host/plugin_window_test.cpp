@@ -90,7 +90,7 @@ TEST_F(ThreadsPluginWindow, PlaysWithTheSpaceBarWhateverHasTheKeyboard)
     };
     for (const char* place : places)
         EXPECT_TRUE(press_space(place)) << place;
-    TestEditor::window.load()->TakeKeyboard(); // for a text that doesn't want the key
+    TestEditor::window.load()->UseKeyboard(KeyboardUse::text); // for a text that doesn't want the key
     EXPECT_TRUE(press_space("sleep 0.1"));
 }
 

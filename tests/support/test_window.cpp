@@ -150,8 +150,11 @@ private:
     void RequestFrame() override { }
     void AskForSize(int width, int height) override { desktop_.asked_size = {width, height}; }
     void ShowCursor(CursorKind cursor) override { desktop_.cursor = cursor; }
-    void TakeKeyboard() override { desktop_.has_keyboard = true; }
-    void ReturnKeyboard() override { desktop_.has_keyboard = false; }
+    void UseKeyboard(KeyboardUse use) override
+    {
+        desktop_.has_keyboard = use != KeyboardUse::none;
+        desktop_.types_text = use == KeyboardUse::text;
+    }
     void GiveKeyBack(const KeyEvent&) override { has_given_key_back = true; }
     void CancelFileDrag() override { EndFileDrag(false); }
 

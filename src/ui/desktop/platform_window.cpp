@@ -137,14 +137,9 @@ void PlatformWindow::SetCursor(CursorKind kind)
     Post([kind](NativeWindow& window) { window.SetCursor(kind); });
 }
 
-void PlatformWindow::TakeKeyboard()
+void PlatformWindow::UseKeyboard(KeyboardUse use)
 {
-    Post([](NativeWindow& window) { window.TakeKeyboard(); });
-}
-
-void PlatformWindow::ReturnKeyboard()
-{
-    Post([](NativeWindow& window) { window.ReturnKeyboard(); });
+    Post([use](NativeWindow& window) { window.UseKeyboard(use); });
 }
 
 // While the window is open its PlatformWindow is there, and with it the thread's object.

@@ -2,6 +2,7 @@
 
 #include "ui/desktop/input/cursor_kind.h"
 #include "ui/desktop/input/input_events.h"
+#include "ui/desktop/input/keyboard_use.h"
 #include "ui/desktop/window_style.h"
 #include "ui/paint/pixel_buffer.h"
 
@@ -116,9 +117,8 @@ public:
     PointerState GetPointer() const;
     void SetCursor(CursorKind kind);
 
-    // While text is edited.
-    void TakeKeyboard();
-    void ReturnKeyboard();
+    // Borrows it from the host, or gives it back: KeyboardUse::none.
+    void UseKeyboard(KeyboardUse use);
 
     // For a key that OnKey() took and nobody had a use for after all. The host gets its release too.
     void GiveKeyBack(const KeyEvent& event);

@@ -44,14 +44,14 @@ void KeyboardInput::SetCapture(bool is_captured)
 
 void KeyboardInput::UpdateBorrowing()
 {
-    const bool is_wanted =
-        parts_.life.IsOpen() && (is_captured_ || parts_.editing.Box() || parts_.layers.WantKeyboard());
-    if (std::exchange(is_borrowed_, is_wanted) == is_wanted)
-        return;
-    if (is_wanted)
-        parts_.surface.TakeKeyboard();
-    else
-        parts_.surface.ReturnKeyboard();
+    const bool is_open = parts_.life.IsOpen();
+    KeyboardUse use = KeyboardUse::none;
+    if (is_open && parts_.editing.Box())
+        use = KeyboardUse::text;
+    else if (is_open && (is_captured_ || parts_.layers.WantKeyboard()))
+        use = KeyboardUse::keys;
+    if (std::exchange(use_, use) != use)
+        parts_.surface.UseKeyboard(use);
 }
 
 void KeyboardInput::Reset()

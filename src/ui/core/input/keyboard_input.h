@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/desktop/input/input_events.h"
+#include "ui/desktop/input/keyboard_use.h"
 
 #include <deque>
 #include <mutex>
@@ -45,5 +46,5 @@ private:
     std::deque<KeyEvent> noted_;
     bool has_focus_ = false;
     bool is_captured_ = false;
-    bool is_borrowed_ = false;
+    KeyboardUse use_ = KeyboardUse::none;
 };

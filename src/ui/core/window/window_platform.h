@@ -4,6 +4,7 @@
 #include "framework/string.h"
 #include "ui/core/layers/layer.h"
 #include "ui/desktop/input/cursor_kind.h"
+#include "ui/desktop/input/keyboard_use.h"
 
 #include <functional>
 #include <string>
@@ -95,9 +96,8 @@ public:
 
     virtual void ShowCursor(CursorKind cursor) = 0;
 
-    // Calls alternate: the window counts who wants the keyboard.
-    virtual void TakeKeyboard() = 0;
-    virtual void ReturnKeyboard() = 0;
+    // Called when the use changes: the window knows who wants the keyboard.
+    virtual void UseKeyboard(KeyboardUse use) = 0;
     virtual void GiveKeyBack(const KeyEvent& key) = 0;
 
     // Drags files to other programs, until the button is released or the drag is cancelled. The images are

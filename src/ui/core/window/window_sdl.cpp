@@ -281,14 +281,9 @@ int UIWindowSDL::GetModifiers() const
     return get_modifier_keys();
 }
 
-void UIWindowSDL::TakeKeyboard()
+void UIWindowSDL::UseKeyboard(KeyboardUse use)
 {
-    Tell(&PlatformWindow::TakeKeyboard);
-}
-
-void UIWindowSDL::ReturnKeyboard()
-{
-    Tell(&PlatformWindow::ReturnKeyboard);
+    Tell(&PlatformWindow::UseKeyboard, use);
 }
 
 void UIWindowSDL::GiveKeyBack(const KeyEvent& key)

@@ -60,8 +60,7 @@ private:
     void AskForSize(int width, int height) override;
     void ApplySizeLimits(const WindowLimits& limits) override;
     void ShowCursor(CursorKind cursor) override;
-    void TakeKeyboard() override;
-    void ReturnKeyboard() override;
+    void UseKeyboard(KeyboardUse use) override;
     void GiveKeyBack(const KeyEvent& key) override;
     void BeginFileDrag(
         std::vector<std::string> paths, const DragImages& images, std::function<void(bool)> ended) override;

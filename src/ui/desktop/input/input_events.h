@@ -66,6 +66,7 @@ struct RawKey {
     uint32_t state = 0;
     uint32_t time_ms = 0;
     bool was_passed_on = false; // by the host, which doesn't want it back
+    int32_t character = 0; // Latin, that it has in the layout of this moment, without Shift; 0 = none
 };
 
 // A press, also a repeated one. Modifier keys alone tell nothing.

@@ -104,10 +104,13 @@ const KeyEntry* find_key(std::span<const KeyEntry> table, int32_t key)
 
 }
 
-int32_t ui_latin_key(int32_t sdl_key, int scancode)
+int32_t ui_latin_key(int32_t sdl_key, int scancode, int32_t character)
 {
     const bool is_ascii = sdl_key < 128;
+    const bool is_letter = character >= 'a' && character <= 'z';
     const bool is_at_letter = scancode >= SDL_SCANCODE_A && scancode <= SDL_SCANCODE_Z;
+    if (is_letter || (is_at_letter && character != 0))
+        return character;
     return is_ascii || !is_at_letter ? sdl_key : 'a' + scancode - SDL_SCANCODE_A;
 }
 

@@ -46,9 +46,10 @@ struct NamedKey {
 // open.
 int get_modifier_keys();
 
-// SDL's key for a shortcut. Where the layout has a letter of another script, it is the Latin one that
+// SDL's key for a shortcut. SDL 2 keeps to the layout of its start, so letters are by `character`, the Latin
+// one that the key has now. Without one, where there is a letter of another script, it is the one that
 // keyboards have at the same place, which SDL's scancode names.
-int32_t ui_latin_key(int32_t sdl_key, int scancode);
+int32_t ui_latin_key(int32_t sdl_key, int scancode, int32_t character);
 
 // Our code of a key, from SDL's. Letters are capitals, F1 is 0x1001, the arrows are 28 to 31; a key without a
 // code of its own keeps SDL's. 0 for keys that only modify others.

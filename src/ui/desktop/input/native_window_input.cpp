@@ -141,9 +141,10 @@ void NativeWindow::KeepGrab()
     client_.OnPopupsLost();
 }
 
-void NativeWindow::AskForKeyboard(bool is_wanted)
+void NativeWindow::UseKeyboard(KeyboardUse use)
 {
-    keyboard_.Want(is_wanted);
+    keyboard_use_ = use;
+    keyboard_.Want(use != KeyboardUse::none);
     SettleKeyboard(platform::steady_us());
 }
 

@@ -94,8 +94,10 @@ TEST_F(ThreadsKeys, ADialogHasTheKeyboardAndPassesNothingOn)
     };
     test.Settle();
     EXPECT_TRUE(test.desktop.has_keyboard);
+    EXPECT_FALSE(test.desktop.types_text);
 
     Edit(RootOf(dialog));
+    EXPECT_TRUE(test.desktop.types_text);
     test.Type("a");
     EXPECT_TRUE(test.Key('Z', ModifierKey::ctrl));
     EXPECT_EQ(window.GetEditedText(), "a");

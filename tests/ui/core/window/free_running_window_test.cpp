@@ -42,8 +42,7 @@ private:
     void ClosePopup(LayerId) override { }
     void AskForSize(int, int) override { }
     void ShowCursor(CursorKind) override { }
-    void TakeKeyboard() override { }
-    void ReturnKeyboard() override { }
+    void UseKeyboard(KeyboardUse) override { }
     void GiveKeyBack(const KeyEvent&) override { }
     void BeginFileDrag(std::vector<std::string>, const DragImages&, std::function<void(bool)>) override { }
     void CancelFileDrag() override { }

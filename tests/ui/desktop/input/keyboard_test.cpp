@@ -43,17 +43,24 @@ TEST(Keyboard, FindsTheLatinLetterOfAKeyWithAnother)
     struct Case {
         int32_t key;
         int scancode;
+        int32_t character;
         int32_t latin;
     };
     constexpr Case cases[] = {
-        {0x434, SDL_SCANCODE_L, 'l'}, // Russian
-        {0x3BB, SDL_SCANCODE_L, 'l'}, // Greek
-        {'a', SDL_SCANCODE_Q, 'a'}, // French
-        {0xF6, SDL_SCANCODE_SEMICOLON, 0xF6}, // German
-        {SDLK_LEFT, SDL_SCANCODE_LEFT, SDLK_LEFT},
+        {0x434, SDL_SCANCODE_L, 0, 'l'}, // Russian
+        {0x3BB, SDL_SCANCODE_L, 0, 'l'}, // Greek
+        {'a', SDL_SCANCODE_Q, 'a', 'a'}, // French
+        {'2', SDL_SCANCODE_2, 0xE9, '2'}, // it prints both on this key
+        {0xF6, SDL_SCANCODE_SEMICOLON, 0xF6, 0xF6}, // German
+        {SDLK_LEFT, SDL_SCANCODE_LEFT, 0, SDLK_LEFT},
+
+        // SDL has started with the American one.
+        {'y', SDL_SCANCODE_Y, 'z', 'z'}, // German
+        {';', SDL_SCANCODE_SEMICOLON, 'm', 'm'}, // French
+        {'z', SDL_SCANCODE_Z, ';', ';'}, // Dvorak
     };
     for (const Case& each : cases)
-        EXPECT_EQ(ui_latin_key(each.key, each.scancode), each.latin) << each.key;
+        EXPECT_EQ(ui_latin_key(each.key, each.scancode, each.character), each.latin) << each.key;
 }
 
 TEST(Keyboard, NamesKeysForUsers)
