@@ -62,7 +62,10 @@ WindowLoop::WindowLoop(std::unique_ptr<SDLSession> session)
         connections_.push_back(drops_->Descriptor());
 }
 
-WindowLoop::~WindowLoop() = default;
+WindowLoop::~WindowLoop()
+{
+    SDL_StartTextInput(); // as SDL has it by itself: the host may use SDL, too
+}
 
 std::shared_ptr<NativeWindow> WindowLoop::Open(
     NativeHandle host, int width, int height, WindowClient& client, const WindowStyle& style)

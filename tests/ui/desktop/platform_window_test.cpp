@@ -587,6 +587,20 @@ TEST(ThreadsUIThread, StartsAndEndsWithItsUsers)
         user.join();
 }
 
+TEST(ThreadsUIThread, LeavesTextInputOnForAHostThatUsesSDL)
+{
+    XServer::Start();
+    ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0);
+    {
+        RecordingClient client;
+        const auto window = PlatformWindow::Open(0, 50, 50, client);
+        ASSERT_TRUE(client.WaitForFrames(2));
+        EXPECT_FALSE(SDL_IsTextInputActive());
+    }
+    EXPECT_TRUE(eventually([] { return SDL_IsTextInputActive() != 0; }));
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
 // A client that closes its window while it is told something, the last one of the process.
 TEST(ThreadsUIThread, LetsClientsCloseTheirWindowsAtAnyTime)
 {
