@@ -35,7 +35,7 @@ private:
     void FollowSignature(int numerator, int denominator);
     void FollowTransport(bool is_playing);
     void HandOverMidi(RTMidiEventHandler& handler);
-    int Render(const HostTransport& host, int frames, PluginEngine& engine, std::span<MidiEvent> midi_out);
+    int Render(HostTransport host, int frames, PluginEngine& engine, std::span<MidiEvent> midi_out);
 
     std::unique_ptr<PApplication> application_;
     std::unique_ptr<QuorvanePluginUnit> unit_;
