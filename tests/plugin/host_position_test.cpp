@@ -241,6 +241,19 @@ TEST_F(HostPositionTest, GoesOnAtTheLoopsStartWithinABlock)
     EXPECT_EQ(Play(2 * beat - 400), "47600+1000");
 }
 
+// It seems to end with the last block, but the host has come round a little earlier.
+TEST_F(HostPositionTest, BeginsARoundThatIsFaster)
+{
+    Loop(0, 2);
+    frames = 128;
+    time = even_time(host.tempo = 40);
+    Play(143'834, 1.9977);
+    time = even_time(host.tempo = 132);
+    song.has_new_time = true;
+    EXPECT_EQ(Play(56, 0.0026), "56+128");
+    EXPECT_EQ(plan.stretches[0].missed, 56); // since the loop's start
+}
+
 TEST_F(HostPositionTest, PlaysOnBehindTheLoop)
 {
     Loop(1, 2);
