@@ -24,13 +24,15 @@ fi
 """
 
 
-def run(installed, in_the_way=(), has_apt=True):
+def run(installed, in_the_way=(), has_apt=True, sudo='"$@"'):
     """Gives the exit code, what the user reads, and the packages that were installed or removed."""
     with tempfile.TemporaryDirectory() as name:
         folder = Path(name)
-        for tool in ["bash", "env", "dirname", "grep", "awk", "xargs", "echo", "id"]:
+        for tool in ["bash", "env", "dirname", "grep", "awk", "xargs", "echo"]:
             (folder / tool).symlink_to(shutil.which(tool))
-        stand_ins = {"sudo": '"$@"'} | ({"dpkg-query": DPKG_QUERY, "apt-get": APT_GET} if has_apt else {})
+        stand_ins = {"id": "echo 1000"}
+        stand_ins |= {"sudo": sudo} if sudo else {}
+        stand_ins |= {"dpkg-query": DPKG_QUERY, "apt-get": APT_GET} if has_apt else {}
         for tool, script in stand_ins.items():
             (folder / tool).write_text(f"#!/usr/bin/env bash\n{script}\n")
             (folder / tool).chmod(0o755)
@@ -57,6 +59,12 @@ class InstallPackages(unittest.TestCase):
         code, text, changed = run(ALL_BUT_FLUIDSYNTH, in_the_way=["sequencer", "jackd2"])
         self.assertEqual((code, changed), (1, []))
         self.assertIn("remove them: sequencer jackd2", text)
+
+    def test_tells_users_without_sudo_what_to_do_as_root(self):
+        for sudo in [None, "exit 1"]:
+            code, text, changed = run(ALL_BUT_FLUIDSYNTH + ["libjack0"], sudo=sudo)
+            self.assertEqual((code, changed), (1, []))
+            self.assertTrue(text.endswith(" --no-install-recommends libjack-dev libfluidsynth-dev\n"), text)
 
     def test_leaves_systems_without_apt_to_cmake(self):
         self.assertEqual(run([], has_apt=False), (0, "", []))
