@@ -11,7 +11,7 @@
 // An X server without a screen, for as long as the test program runs. DISPLAY names it.
 class XServer {
 public:
-    static void Start() { static XServer server; }
+    static void Start() { static XServer server(24); }
 
     // Moves the pointer, presses buttons and keys, as a user would: see `man xdotool`.
     static void Do(const std::string& actions)
@@ -66,7 +66,9 @@ private:
             std::abort();
     }
 
-    XServer()
+public:
+    // One more, with so many bits for each pixel: for a test that puts DISPLAY back.
+    explicit XServer(int depth)
     {
         int ends[2];
         if (pipe(ends) != 0)
@@ -76,8 +78,9 @@ private:
             prctl(PR_SET_PDEATHSIG, SIGTERM); // also when the test crashes
             std::freopen("/dev/null", "w", stderr); // it complains about its keyboard
             std::string number = std::to_string(ends[1]);
+            std::string size = "1280x1024x" + std::to_string(depth);
             // "-r": a key that a slow test holds doesn't repeat.
-            execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1280x1024x24", "-noreset",
+            execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", size.c_str(), "-noreset",
                 "-extension", "GLX", "-nolisten", "tcp", "-r", nullptr);
             _exit(1);
         }
@@ -98,6 +101,7 @@ private:
         waitpid(process_, nullptr, 0);
     }
 
+private:
     pid_t owner_ = getpid();
     pid_t process_;
 };

@@ -3,6 +3,7 @@
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "ui/desktop/input/modifier_query.h"
+#include "ui/desktop/screen/screen_pixels.h"
 #include "ui/desktop/x11_errors.h"
 #include "ui/paint/theme/color_manager.h"
 
@@ -63,7 +64,7 @@ std::unique_ptr<FrameWindow> FrameWindow::Open(const std::string& title, const B
         return nullptr;
     std::unique_ptr<FrameWindow> window(new FrameWindow(display, bar));
     window->Create(title, content);
-    return window->window_ ? std::move(window) : nullptr;
+    return window;
 }
 
 FrameWindow::FrameWindow(Display* display, const Bar& bar)
@@ -74,30 +75,19 @@ FrameWindow::FrameWindow(Display* display, const Bar& bar)
 
 FrameWindow::~FrameWindow()
 {
-    if (painter_)
-        XFreeGC(display_, painter_);
     XCloseDisplay(display_); // with all windows
 }
 
 void FrameWindow::Create(const std::string& title, WindowSize content)
 {
-    constexpr int pixel_depth = 24;
-    int screen = DefaultScreen(display_);
-    XVisualInfo colors;
-    if (!XMatchVisualInfo(display_, screen, pixel_depth, TrueColor, &colors))
-        return;
     WindowSize size{std::max(content.width, bar_.least_width), content.height + bar_.height};
 
-    Window root = RootWindow(display_, screen);
     XSetWindowAttributes attributes{};
-    attributes.colormap = XCreateColormap(display_, root, colors.visual, AllocNone);
     attributes.bit_gravity = NorthWestGravity; // keeps the picture while the size changes
     attributes.event_mask = KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask
         | PointerMotionMask | LeaveWindowMask | ExposureMask | StructureNotifyMask;
-    unsigned long given = CWColormap | CWBitGravity | CWEventMask | CWBorderPixel;
-    window_ = XCreateWindow(display_, root, 0, 0, size.width, size.height, 0, pixel_depth, InputOutput,
-        colors.visual, given, &attributes);
-    painter_ = XCreateGC(display_, window_, 0, nullptr);
+    window_ = XCreateWindow(display_, DefaultRootWindow(display_), 0, 0, size.width, size.height, 0,
+        CopyFromParent, InputOutput, CopyFromParent, CWBitGravity | CWEventMask, &attributes);
 
     XSizeHints hints{};
     hints.flags = PMinSize | PMaxSize;
@@ -108,7 +98,7 @@ void FrameWindow::Create(const std::string& title, WindowSize content)
         hints.min_height += least_content_height;
         hints.max_height = INT16_MAX;
         content_ = XCreateSimpleWindow(display_, window_, 0, bar_.height, size.width, content.height, 0, 0,
-            UIColorManager::Instance().GetColor(UIColor::window_background) & 0xFFFFFF);
+            screen_color(display_, UIColorManager::Instance().GetColor(UIColor::window_background)));
         XMapWindow(display_, content_);
     }
     describe_window(display_, window_, title, hints);
@@ -244,18 +234,7 @@ void FrameWindow::Paint()
         painted = view_.Area();
     if (!painted.HasArea())
         return;
-    auto [left, top, right, bottom] = painted;
-    XImage image{};
-    image.width = view_.width;
-    image.height = view_.height;
-    image.format = ZPixmap;
-    image.data = reinterpret_cast<char*>(view_.pixels);
-    image.byte_order = image.bitmap_bit_order = LSBFirst;
-    image.bitmap_unit = image.bitmap_pad = image.bits_per_pixel = 32;
-    image.depth = 24;
-    XInitImage(&image);
-    XPutImage(display_, window_, painter_, &image, static_cast<int>(left), static_cast<int>(top),
-        static_cast<int>(left), static_cast<int>(top), static_cast<unsigned>(right - left),
-        static_cast<unsigned>(bottom - top));
+    const PPixelArea area = buffer_clip_rect(view_, painted);
+    put_pixels(display_, window_, area, static_cast<int>(area.rect.left), static_cast<int>(area.rect.top));
     XFlush(display_);
 }

@@ -10,7 +10,6 @@
 
 class X11ErrorGuard;
 struct _XDisplay;
-struct _XGC;
 union _XEvent;
 
 // A window on the screen with a bar of our own pixels and, below it, room for the window of a plug-in. It
@@ -54,7 +53,6 @@ private:
     const Bar bar_;
 
     NativeHandle window_ = 0;
-    _XGC* painter_ = nullptr;
     NativeHandle content_ = 0;
     WindowSize size_; // of the whole window
     std::vector<uint32_t> pixels_; // of the bar

@@ -12,7 +12,8 @@ bool WindowPixels::Resize(int width, int height)
 {
     std::lock_guard guard(mutex_);
     if (width > view_.width || height > view_.height) {
-        SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_ARGB8888);
+        // Without alpha: a desktop would show what lies behind a window that has it.
+        SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_XRGB8888);
         if (!surface)
             return false;
         SDL_SetSurfaceBlendMode(surface, SDL_BLENDMODE_NONE);

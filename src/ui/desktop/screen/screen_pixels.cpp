@@ -1,0 +1,40 @@
+#include "ui/desktop/screen/screen_pixels.h"
+
+#include "ui/paint/pixel_buffer.h"
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <vector>
+
+// A mask has the bits of one channel; what is finer is cut off.
+static unsigned long to_visual(const Visual& visual, uint32_t color)
+{
+    auto scaled = [](uint32_t level, unsigned long mask) { return (level & 0xFF) * mask / 255 & mask; };
+    return scaled(color >> 16, visual.red_mask) | scaled(color >> 8, visual.green_mask)
+        | scaled(color, visual.blue_mask);
+}
+
+unsigned long screen_color(Display* display, uint32_t color)
+{
+    return to_visual(*DefaultVisual(display, DefaultScreen(display)), color);
+}
+
+void put_pixels(Display* display, unsigned long target, const PPixelArea& pixels, int left, int top)
+{
+    const int screen = DefaultScreen(display);
+    Visual* visual = DefaultVisual(display, screen);
+    XImage* image = XCreateImage(display, visual, DefaultDepth(display, screen), ZPixmap, 0, nullptr,
+        pixels.columns, pixels.rows, 32, 0);
+    if (!image)
+        return;
+    std::vector<char> bytes(static_cast<size_t>(image->bytes_per_line) * static_cast<size_t>(pixels.rows));
+    image->data = bytes.data();
+    for (int y = 0; y < pixels.rows; y++) {
+        for (int x = 0; x < pixels.columns; x++)
+            XPutPixel(image, x, y, to_visual(*visual, pixels.Row(y)[x]));
+    }
+    XPutImage(
+        display, target, DefaultGC(display, screen), image, 0, 0, left, top, pixels.columns, pixels.rows);
+    image->data = nullptr; // X would free it
+    XDestroyImage(image);
+}
