@@ -7,6 +7,7 @@
 #include "ui/controls/fields/signature_field.h"
 #include "ui/controls/fields/tempo_field.h"
 #include "ui/controls/fields/value_selector.h"
+#include "ui/dialogs/help_bubble.h"
 #include "ui/paint/svg_icon.h"
 #include "ui/widgets/scrolling/scroll_group.h"
 #include "ui/widgets/texts/url_string.h"
@@ -171,6 +172,21 @@ TEST_F(MainPageTest, PaintsOnlyWhatAStateChanges)
     test.TakeDamage();
     context->AdjustVelocities(-5);
     EXPECT_GE(test.TakeDamage().top, Find("toolbar").frame.bottom);
+}
+
+TEST_F(MainPageTest, OnlyTheEmptyGridSaysWhatToDoWithIt)
+{
+    Open();
+    install_help(test.Window());
+    test.Window().SetHelpMode(HelpMode::bubble);
+    const PPoint grid = At("midieditor");
+    test.Move(grid);
+    test.Advance(3000 * ms);
+    EXPECT_EQ(TextsAbove(), Texts{"Drop a MIDI file here, or double-click to draw a note."});
+    test.DoubleClick(grid);
+    test.Move({grid.x + 100, grid.y});
+    test.Advance(3000 * ms);
+    EXPECT_EQ(TextsAbove(), Texts{});
 }
 
 TEST_F(MainPageTest, PreviewIsLitWhileItPlays)
