@@ -262,7 +262,7 @@ private:
 // put one around changes that belong together.
 class SongEdit {
 public:
-    explicit SongEdit(Song& song);
+    [[nodiscard]] explicit SongEdit(Song& song);
     ~SongEdit();
     SongEdit(const SongEdit&) = delete;
     SongEdit& operator=(const SongEdit&) = delete;
