@@ -201,12 +201,14 @@ void QuorvaneContext::TryOperation(
     Edit edit(*this);
     PhraseNoteList notes = BeginOperation(operation, run);
     const OperationFrame::Notes base = last_operation_.frame.Base();
-    if (!change(notes)) {
-        if (base == state_.notes)
-            return;
-        notes = *base; // the run that this one was to replace is taken back
+    if (change(notes)) {
+        FinishPhraseEdit(std::move(notes));
+    } else if (base != state_.notes) { // the run that this one was to replace is taken back
+        FinishPhraseEdit(*base);
+        state_.notes = base; // the next one that can't be made has nothing to take back
+    } else {
+        return;
     }
-    FinishPhraseEdit(std::move(notes));
     PushUndoSnapshot();
 }
 

@@ -204,6 +204,7 @@ TEST_F(Rework, NotesAndRestsAreRearranged)
     context->SetOption(&O::rests_order, 1);
     EXPECT_EQ(views.Take(), "[hint] Rearranging notes is not possible due to conditions.");
     EXPECT_EQ(Notes(), "60@0+128 62@128+256L 64@384+640");
+    context->SetOption(&O::rests_changes, 3); // still not possible, and no further step
     context->Undo();
     EXPECT_EQ(Notes(), rearranged);
 }
