@@ -54,6 +54,7 @@ find_package(X11 QUIET)
 find_package(ALSA QUIET)
 pkg_check_modules(SDL2 QUIET IMPORTED_TARGET sdl2)
 pkg_check_modules(SDL2_IMAGE QUIET IMPORTED_TARGET SDL2_image)
+pkg_check_modules(XKBCOMMON QUIET IMPORTED_TARGET xkbcommon)
 pkg_check_modules(FLUIDSYNTH QUIET IMPORTED_TARGET fluidsynth)
 find_library(RESAMPLE resample)
 find_package(GTest QUIET)
@@ -88,6 +89,7 @@ quorvane_name_missing(FATAL_ERROR "The build needs what is missing here (by its 
     pkg-config PKG_CONFIG_FOUND
     libsdl2-dev SDL2_FOUND
     libsdl2-image-dev SDL2_IMAGE_FOUND
+    libxkbcommon-dev XKBCOMMON_FOUND
     libx11-dev X11_FOUND
     libxcursor-dev X11_Xcursor_FOUND
     libxfixes-dev X11_Xfixes_FOUND

@@ -19,6 +19,8 @@ void KeyInput::Press(
     press_ = {
         .target = std::move(target), .key = key, .due_us = now_us + text_wait_us, .text = std::move(text)};
     press_->event.press = last_press_;
+    if (const auto name = std::exchange(early_name_, std::nullopt); name && key.code != 0)
+        Name(name->sdl_key, name->scancode);
 }
 
 // A release may have gone to another window, and then only the pause tells that the key was pressed anew.
@@ -33,8 +35,10 @@ bool KeyInput::IsRepetition(const RawKey& key) const
 
 void KeyInput::Name(int32_t sdl_key, int scancode)
 {
-    if (!press_ || press_->event.key != 0)
-        return; // an input method has taken the key; its text will come
+    if (!press_ || press_->is_named) {
+        early_name_ = {sdl_key, scancode};
+        return;
+    }
     press_->is_named = true;
     sdl_key = ui_latin_key(sdl_key, scancode, press_->key.character);
     press_->event.key = ui_key_code(sdl_key);
@@ -81,6 +85,7 @@ void KeyInput::GiveBack(KeyTarget& target, const RawKey& key)
 
 void KeyInput::EndPoll(int64_t now_us)
 {
+    early_name_.reset(); // the input method has taken the key; its text will come
     if (press_ && now_us > press_->due_us)
         Finish();
 }
