@@ -46,8 +46,8 @@ struct NamedKey {
 // open.
 int get_modifier_keys();
 
-// SDL's key for a shortcut. SDL 2 keeps to the layout of its start, so letters are by `character`, the Latin
-// one that the key has now. Without one, where there is a letter of another script, it is the one that
+// SDL's key for a shortcut. SDL 2 keeps to the layout of its start, so all but digits are by `character`, the
+// Latin one that the key has now. Without one, where there is a letter of another script, it is the one that
 // keyboards have at the same place, which SDL's scancode names.
 int32_t ui_latin_key(int32_t sdl_key, int scancode, int32_t character);
 

@@ -56,6 +56,7 @@ TEST(Keyboard, FindsTheLatinLetterOfAKeyWithAnother)
 
         // SDL has started with the American one.
         {'y', SDL_SCANCODE_Y, 'z', 'z'}, // German
+        {'/', SDL_SCANCODE_SLASH, '-', '-'}, {';', SDL_SCANCODE_SEMICOLON, 0xF6, 0xF6},
         {';', SDL_SCANCODE_SEMICOLON, 'm', 'm'}, // French
         {'z', SDL_SCANCODE_Z, ';', ';'}, // Dvorak
     };
