@@ -254,6 +254,20 @@ TEST_F(HostPositionTest, BeginsARoundThatIsFaster)
     EXPECT_EQ(plan.stretches[0].missed, 56); // since the loop's start
 }
 
+// Where a ramp ends or starts over, the host was faster than the tempos that it told before and behind it.
+TEST_F(HostPositionTest, GoesOnBesideARamp)
+{
+    Play(0);
+    time = even_time(host.tempo = 60);
+    song.has_new_time = true;
+    EXPECT_EQ(Play(1000, 0.05), "2400+1000 new tempo");
+
+    Loop(0, 2);
+    Play(2 * beat - 400, 1.99);
+    time = even_time(host.tempo = 50);
+    EXPECT_EQ(Play(600, 0.06), "3456+1000 new tempo");
+}
+
 TEST_F(HostPositionTest, PlaysOnBehindTheLoop)
 {
     Loop(1, 2);
