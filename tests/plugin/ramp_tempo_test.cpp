@@ -21,7 +21,7 @@ struct RampHost {
     int frames = 1024;
     double start = 0;
     int denominator = 4;
-    double later_step = 0; // of its beats, behind the ramp: its user has changed an earlier tempo
+    double later_steps = 0; // of its beats, behind the ramp: its user changes an earlier tempo now and then
 
     double TempoAt(double beat) const
     {
@@ -31,11 +31,11 @@ struct RampHost {
     friend std::ostream& operator<<(std::ostream& out, const RampHost& host)
     {
         return out << "to " << host.last_tempo << ", blocks of " << host.frames << ", from " << host.start
-                   << ", /" << host.denominator << ", step " << host.later_step;
+                   << ", /" << host.denominator << ", steps " << host.later_steps;
     }
 };
 
-// Plays a phrase with another note on every beat.
+// Plays a phrase with another note on every beat, half a beat long.
 class RampPlayer : public QuorvanePlugin {
 public:
     RampPlayer() : QuorvanePlugin([](auto...) -> intptr_t { return 0; }, test_parts)
@@ -49,10 +49,12 @@ public:
     {
         double beat = host.start;
         int next_note = static_cast<int>(std::ceil(beat));
+        double next_step = 16.5;
         for (int64_t sample = 0; beat < 24; sample += host.frames) {
-            if (beat > 16.5 && last_beat_ <= 16.5)
-                beat += host.later_step;
-            last_beat_ = beat;
+            if (beat > next_step) {
+                beat += host.later_steps;
+                next_step += 2;
+            }
             const int count = ProcessBlock({.is_playing = true,
                                                .sample_position = sample,
                                                .position = std::round(beat * 1920) / 1920,
@@ -63,10 +65,12 @@ public:
             for (int frame = 0; frame < host.frames; frame++)
                 length += host.TempoAt(beat + length) / 60 / sample_rate;
             for (const MidiEvent& event : std::span(events_).first(count)) {
-                if (event.status != 0x90)
-                    continue;
-                EXPECT_EQ(event.data1, next_note++) << host;
-                const double late = beat + length * event.delta_frames / host.frames - event.data1;
+                const bool is_start = event.status == 0x90;
+                if (is_start) {
+                    EXPECT_EQ(event.data1, next_note++) << host;
+                }
+                const double due = event.data1 + (is_start ? 0 : 0.5);
+                const double late = beat + length * event.delta_frames / host.frames - due;
                 EXPECT_LT(std::abs(late) * 60'000 / host.TempoAt(beat), 5)
                     << "ms, at beat " << beat << " " << host;
             }
@@ -76,7 +80,6 @@ public:
     }
 
 private:
-    double last_beat_ = 0;
     std::array<MidiEvent, most_events> events_;
 };
 
@@ -93,8 +96,8 @@ TEST(RampTempo, KeepsEachNoteOnTheHostsBeat)
         {.frames = 8192}, // a file is rendered
         {.start = 11.5},
         {.last_tempo = 300, .denominator = 8},
-        {.last_tempo = 120, .frames = 1200, .start = 0.01, .later_step = 0.3},
-        {.last_tempo = 120, .later_step = -0.02},
+        {.last_tempo = 120, .frames = 1200, .start = 0.01, .later_steps = 0.3},
+        {.last_tempo = 120, .later_steps = -0.02},
     };
     for (const RampHost& host : hosts)
         RampPlayer().ExpectNotesOnBeats(host);
@@ -114,6 +117,7 @@ TEST(RampTempo, LeavesHostsAloneThatTellTheirTempo)
     const Host hosts[] = {
         {.what = "whole beats", .steps_of_beat = 1},
         {.what = "24 ticks", .steps_of_beat = 24},
+        {.what = "100 ticks", .steps_of_beat = 100},
         {.what = "384 ticks", .steps_of_beat = 384},
         {.what = "480 ticks", .steps_of_beat = 480},
         {.what = "960 ticks", .steps_of_beat = 960},
