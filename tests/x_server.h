@@ -59,14 +59,6 @@ public:
         return text;
     }
 
-private:
-    static void Arrange(const std::string& monitors)
-    {
-        if (std::system(("xrandr " + monitors + " >/dev/null").c_str()) != 0)
-            std::abort();
-    }
-
-public:
     // One more, with so many bits for each pixel: for a test that puts DISPLAY back.
     explicit XServer(int depth)
     {
@@ -102,6 +94,12 @@ public:
     }
 
 private:
+    static void Arrange(const std::string& monitors)
+    {
+        if (std::system(("xrandr " + monitors + " >/dev/null").c_str()) != 0)
+            std::abort();
+    }
+
     pid_t owner_ = getpid();
     pid_t process_;
 };

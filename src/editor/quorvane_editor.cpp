@@ -87,10 +87,10 @@ void QuorvaneEditor::Build()
 {
     // Holding Ctrl is the way out when the window is lost or the update check does harm.
     const bool is_safe_start = window_.GetModifiers() & ModifierKey::ctrl;
+    const std::optional<PRect> stored_frame = find_window_frame(application_.settings);
     initial_frame_ =
-        initial_window_frame(is_safe_start ? std::nullopt : find_window_frame(application_.settings),
-            size_of(window_.GetMonitorFrame()));
-    if (!find_window_frame(application_.settings))
+        initial_window_frame(is_safe_start ? std::nullopt : stored_frame, size_of(window_.GetMonitorFrame()));
+    if (!stored_frame)
         application_.settings.AddRect(window_frame_key, initial_frame_);
 
     window_.AddMessageHandler(

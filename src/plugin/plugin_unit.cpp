@@ -8,6 +8,8 @@
 #include "plugin/data_folder.h"
 #include "song/playback/host_state.h"
 
+#include <utility>
+
 namespace {
 
 constexpr const char* state_error = "Quorvane state could not be loaded.";
@@ -207,7 +209,8 @@ bool QuorvanePluginUnit::ShowEditor(NativeHandle parent)
         return false;
     }
     if (!std::exchange(had_editor_, true)) {
-        editor_.StoreTheme(application_.settings); // which may be older than what another program has stored
+        // This process may show an older theme than another program has stored: no change of the user's.
+        editor_.StoreTheme(application_.settings);
         application_.SettingsLoaded();
     }
     if (!Engine()) {

@@ -90,7 +90,8 @@ int snap_within_phrase(int tick, int snap, int phrase_length)
 
 // Moving
 
-// New melodies stay in the key of a phrase that moves as a whole. A single note has none.
+// A phrase that moves as a whole takes along the key in which the Markov chain makes new melodies. A single
+// note has no key.
 void QuorvaneContext::TransposeMarkov(int semitones, int moved_notes, const PhraseNoteList& notes)
 {
     if (moved_notes == notes.events.Count() && moved_notes > 1)

@@ -283,10 +283,10 @@ void tell_change(PApplication& application, const SettingRow& row, const V& valu
 // Once, by the display. It is a default, not a change.
 void choose_font_size(PMessage& stored, int display_width)
 {
-    constexpr const char* is_still_to_do = "auto_set_font_size";
-    if (stored.GetInt32Default(is_still_to_do, 1) == 0)
+    constexpr const char* is_due_key = "auto_set_font_size";
+    if (stored.GetInt32Default(is_due_key, 1) == 0)
         return;
-    store(stored, is_still_to_do, 0);
+    store(stored, is_due_key, 0);
     store(stored, "font_size_delta", first_font_size_delta(display_width));
 }
 

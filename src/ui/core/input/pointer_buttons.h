@@ -35,7 +35,7 @@ public:
     void ReleaseAtEdge(PPoint at); // the pointer has left the window with a button down
     void NoteLostRelease(); // of the running press handler: the desktop has kept it for itself
     void ReleaseAll();
-    void EndClicks() { clicked_ = {}; } // the user has done something else
+    void EndClicks() { clicked_ = {}; } // a key or the wheel came between: the next is a first one
     void Forget(const UIElement& element);
 
     Watchers press_watchers;

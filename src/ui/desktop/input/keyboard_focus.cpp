@@ -10,8 +10,8 @@ static constexpr int64_t click_span_us = 100'000;
 
 void KeyboardFocus::Want(bool is_wanted)
 {
-    is_settled_ &= is_wanted == is_wanted_;
-    is_wanted_ = is_wanted;
+    if (std::exchange(is_wanted_, is_wanted) != is_wanted)
+        is_settled_ = false;
 }
 
 void KeyboardFocus::NoteButton(int64_t now_us)
