@@ -103,20 +103,6 @@ bool is_single_line(const PhraseNoteList& notes)
         && std::ranges::adjacent_find(starts, std::greater_equal()) == starts.end();
 }
 
-// The notes of each event begin with its first one.
-NoteList with_joined_events(NoteList notes, const TArray<NoteList::event_info>& events, bool keep_ends)
-{
-    for (const NoteList::event_info& event : events) {
-        for (int i : event.note_indices) {
-            BasicNote& note = notes.notes[i];
-            if (keep_ends)
-                note.length += note.start - event.first_start;
-            note.start = event.first_start;
-        }
-    }
-    return notes;
-}
-
 }
 
 NewRhythm::NewRhythm(PhraseNoteList& notes, const ContextOptions& options, TimeSignature signature)
@@ -218,7 +204,7 @@ void NewRhythm::LayNotesOnto(NoteList rhythm, AppliedLengths lengths)
         rhythm.length = notes_.length;
         rhythm.MakeLegato();
     }
-    NoteList moved = with_joined_events(plain_notes_, events_, is_scaled).ApplyRhythm(rhythm, lengths, 0);
+    NoteList moved = plain_notes_.ApplyRhythm(rhythm, lengths, events_);
     part_flams(moved, notes_);
 
     // A note of the last event that ends well before the phrase has no next event to be measured against.

@@ -124,8 +124,10 @@ public:
     // One middle C for each onset, as long as its longest note.
     NoteList ExtractRhythm() const;
 
-    // A copy in which the k-th group of notes begins with the k-th note of the rhythm; further groups stay.
-    NoteList ApplyRhythm(const NoteList& rhythm, AppliedLengths lengths, int tolerance) const;
+    // A copy in which the k-th of these groups of notes begins with the k-th note of the rhythm; further
+    // groups stay.
+    NoteList ApplyRhythm(
+        const NoteList& rhythm, AppliedLengths lengths, const TArray<event_info>& groups) const;
 
     // A copy that has the onsets of the rhythm. Where the rhythm has fewer, notes are left out; where it has
     // more, notes are cut into repeated ones.

@@ -232,10 +232,10 @@ NoteList NoteList::ExtractRhythm() const
     return rhythm;
 }
 
-NoteList NoteList::ApplyRhythm(const NoteList& rhythm, AppliedLengths lengths, int tolerance) const
+NoteList NoteList::ApplyRhythm(
+    const NoteList& rhythm, AppliedLengths lengths, const TArray<Group>& groups) const
 {
     NoteList result = *this;
-    TArray<Group> groups = result.GroupSimultaneousNotes(tolerance, 0, LockedGroups::include);
     for (int k = 0; k < std::min(groups.Count(), rhythm.notes.Count()); k++) {
         const BasicNote& beat = rhythm.notes[k];
         for (int i : groups[k].note_indices) {

@@ -131,7 +131,9 @@ TEST(RhythmChanges, MoveGroupsOntoARhythm)
             {{64, 16}, {64, 64}, {128, 64}, {512, 9}}},
     };
     for (const auto& c : cases) {
-        NoteList result = make_list(1024, c.melody).ApplyRhythm(make_list(512, c.rhythm), c.lengths, 32);
+        NoteList melody = make_list(1024, c.melody);
+        const auto groups = melody.GroupSimultaneousNotes(32, 0, LockedGroups::include);
+        const NoteList result = melody.ApplyRhythm(make_list(512, c.rhythm), c.lengths, groups);
         EXPECT_EQ(to_spans(result), c.after) << c.name;
         EXPECT_EQ(result.length, 1024);
     }
