@@ -13,9 +13,11 @@ double minutes_between(const HostTransport& from, const HostTransport& to, int s
     return static_cast<double>(to.sample_position - from.sample_position) / sample_rate / 60;
 }
 
-// Some hosts round their beats to long ticks, as floats do hours into a song. That can look like a ramp.
+// Some hosts round their beats to long ticks or to floats. That can look like a ramp.
 bool is_rounded(double beat)
 {
+    if (static_cast<float>(beat) == beat)
+        return true;
     constexpr double rounding_errors = 1e-6;
     constexpr int short_ticks = 2 * ticks_per_quarter; // of a beat: these round by less than half a tick
     for (int ticks = 1; ticks < short_ticks; ticks++) {

@@ -122,6 +122,7 @@ TEST(RampTempo, LeavesHostsAloneThatTellTheirTempo)
         {.what = "384 ticks", .steps_of_beat = 384},
         {.what = "480 ticks", .steps_of_beat = 480},
         {.what = "960 ticks", .steps_of_beat = 960},
+        {.what = "120 ticks, as floats", .steps_of_beat = 120, .tells_floats = true, .start = 40},
         {.what = "floats, after hours", .tells_floats = true, .start = 50'000.003},
         {.what = "parts", .parts = 4},
         {.what = "eighths", .beats_of_quarter = 2, .denominator = 8},
