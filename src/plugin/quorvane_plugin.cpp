@@ -151,8 +151,10 @@ int QuorvanePlugin::Render(
     HostTransport host, int frames, PluginEngine& engine, std::span<MidiEvent> midi_out)
 {
     const std::optional<double> ramp_tempo = ramp_tempo_.Of(host, frames, SampleRate());
-    if (ramp_tempo)
+    if (ramp_tempo) {
         host.tempo = *ramp_tempo;
+        position_.ExpectRamps();
+    }
     if (tempo_ > 0) // the host has told one, which the editor shows also in a ramp
         engine.manager.SetHostTempo(ramp_tempo ? static_cast<float>(*ramp_tempo) : tempo_);
 

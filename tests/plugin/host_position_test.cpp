@@ -244,6 +244,7 @@ TEST_F(HostPositionTest, GoesOnAtTheLoopsStartWithinABlock)
 // It seems to end with the last block, but the host has come round a little earlier.
 TEST_F(HostPositionTest, BeginsARoundThatIsFaster)
 {
+    position.ExpectRamps();
     Loop(0, 2);
     frames = 128;
     time = even_time(host.tempo = 40);
@@ -257,6 +258,7 @@ TEST_F(HostPositionTest, BeginsARoundThatIsFaster)
 // Where a ramp ends or starts over, the host was faster than the tempos that it told before and behind it.
 TEST_F(HostPositionTest, GoesOnBesideARamp)
 {
+    position.ExpectRamps();
     Play(0);
     time = even_time(host.tempo = 60);
     song.has_new_time = true;
@@ -266,6 +268,15 @@ TEST_F(HostPositionTest, GoesOnBesideARamp)
     Play(2 * beat - 400, 1.99);
     time = even_time(host.tempo = 50);
     EXPECT_EQ(Play(600, 0.06), "3456+1000 new tempo");
+}
+
+// Its beats would go on at one of the tempos that it tells.
+TEST_F(HostPositionTest, TakesNoJumpOfAHostWithoutRampsForTheEndOfOne)
+{
+    Play(0);
+    time = even_time(host.tempo = 60);
+    song.has_new_time = true;
+    EXPECT_EQ(Play(1000, 0.05), "2400+1000");
 }
 
 TEST_F(HostPositionTest, PlaysOnBehindTheLoop)
