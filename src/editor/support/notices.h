@@ -12,4 +12,5 @@ constexpr std::string_view third_party_notices =
     "FluidSynth © Peter Hanappe and others, LGPL 2.1 or later\n"
     "libresample © D. Mazzoni, J. O. Smith III, LGPL 2.1 or later\n"
     "zlib © Jean-loup Gailly and Mark Adler, zlib license\n"
-    "X11, Xcursor, Xfixes, Xi, Xrandr © The Open Group and others, MIT-style licenses";
+    "X11, Xcursor, Xfixes, Xi, Xrandr © The Open Group and others, MIT-style licenses\n"
+    "xkbcommon © Intel Corporation, Daniel Stone and others, MIT-style licenses";
