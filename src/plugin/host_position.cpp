@@ -8,7 +8,6 @@
 namespace {
 
 constexpr double farthest = 1e15; // in samples: hosts may say anything
-constexpr double longest_step = 1; // of a host that goes on, in quarter notes
 
 // Hosts that start at a whole beat may say that they are a little beside it.
 double snap_to_beat(double position)
