@@ -78,7 +78,8 @@ QuorvaneContext::QuorvaneContext(Context* parent, RTSongRendererManager& manager
 QuorvaneContext::~QuorvaneContext()
 {
     SaveRegisteredSettings(this);
-    StoreLastState();
+    if (stores_last_state_)
+        StoreLastState();
 }
 
 void QuorvaneContext::StoreLastState()
