@@ -121,6 +121,8 @@ void SliderTrack::TakeBackFirstClick()
         return;
     if (first->value_before == value_ || first->value_before == no_value)
         return;
+    if (on_take_back)
+        return on_take_back();
     SetValue(first->value_before);
     Report(whole_change_);
 }
