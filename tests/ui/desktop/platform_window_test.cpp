@@ -130,6 +130,7 @@ TEST_F(ThreadsPlatformWindow, TellsTheLatinLetterOnEveryKeyboardAndTypesItsOwn)
         const char* told;
     } second[] = {
         {"us,de", 52, "key 89 121 'y' 0"}, {"us,fr", 24, "key 65 97 'a' 0"},
+        {"us,lv ,ergonomic", 31, "key 90 122 'z' 0"}, // its A key has š
         {"de,ru", 52, "key 89 121 'я' 0"}, // what the German key has beside it
     };
     for (const auto& each : second) {
