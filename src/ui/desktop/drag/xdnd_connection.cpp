@@ -34,7 +34,7 @@ XdndConnection::XdndConnection(Display* open_display)
     : display(open_display), atoms(open_display),
       window(XCreateWindow(open_display, DefaultRootWindow(open_display), -1, -1, 1, 1, 0, 0, InputOnly,
           CopyFromParent, 0, nullptr)),
-      errors_(ConnectionNumber(open_display))
+      errors_(open_display)
 {
     Watch(window);
 }

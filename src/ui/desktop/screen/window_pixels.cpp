@@ -1,5 +1,7 @@
 #include "ui/desktop/screen/window_pixels.h"
 
+#include "ui/desktop/x11_errors.h"
+
 #include <SDL.h>
 #include <utility>
 
@@ -49,7 +51,7 @@ void WindowPixels::Show(SDL_Window* window, const PRect& painted)
 bool WindowPixels::ShowOnSurface(SDL_Window* window, const PPixelArea& area)
 {
     // The window's memory that X shows. It is made anew after each change of size.
-    SDL_Surface* screen = SDL_GetWindowSurface(window);
+    SDL_Surface* screen = get_window_surface(window);
     SDL_Rect source{
         static_cast<int>(area.rect.left), static_cast<int>(area.rect.top), area.columns, area.rows};
     SDL_Rect shown = source;
