@@ -7,7 +7,7 @@
 namespace {
 
 constexpr const char* first_release =
-    "Drop a MIDI file to load its first track: the scale and the chords are found for you.\r"
+    "Drop a MIDI file to load its first track with notes: the scale and the chords are found for you.\r"
     "Give the phrase a new rhythm, or the rhythm of another file; displace, slice and quantize it.\r"
     "Shape its groove and its accents, and keep grooves as presets.\r"
     "Revoice its chords, form new ones, or let it follow another progression.\r"
