@@ -1,6 +1,7 @@
 // New rhythms for the same notes: generated, rearranged, or taken from a file.
 
 #include "context/core/phrase_harmony.h"
+#include "context/operations/first_track.h"
 #include "context/operations/new_rhythm.h"
 #include "context/operations/notes_and_rests.h"
 #include "context/quorvane_context.h"
@@ -14,19 +15,6 @@
 namespace {
 
 using Notice = ContextViews::Notice;
-
-// The phrase of the first track that has notes; null when none of those that are looked at has any.
-const PhraseInstance* find_first_notes(const Song& song)
-{
-    constexpr int most_tracks = 16;
-
-    for (int i = 0; i < std::min(song.Tracks().Count(), most_tracks); i++) {
-        const auto& phrases = song.GetTrack(i)->Instances();
-        if (!phrases.empty() && !phrases[0]->def.notes.events.IsEmpty())
-            return phrases[0].get();
-    }
-    return nullptr;
-}
 
 // The phrase's notes, without the whole bars before the first one. Who plays a little early means the next
 // bar, and a last note that is held a little too long needs no further beat.
@@ -96,13 +84,16 @@ void QuorvaneContext::ApplyRhythmFromMidi(Run run)
 
 void QuorvaneContext::DropRhythmSource(const PString& path)
 {
+    constexpr int most_tracks = 16;
+
     std::shared_ptr<Song> song = load_dropped_midi_file(path);
     if (!song) // a damaged file may still have notes
         song = MidiFileImport(path).BuildSong();
     if (!song)
         ShowNotice(Notice::error, "Only MIDI files can be dropped here");
-    else if (const PhraseInstance* phrase = find_first_notes(*song))
-        SetRhythmSource(notes_from_first_bar(*phrase, song->Root().time_signature), path.GetFileName());
+    else if (const Track* track = find_first_track(*song, most_tracks))
+        SetRhythmSource(
+            notes_from_first_bar(*track->Instances()[0], song->Root().time_signature), path.GetFileName());
     else
         ShowNotice(Notice::error, "Empty tracks found in MIDI file");
 }
