@@ -21,9 +21,10 @@ public:
     bool HadError();
 
 private:
-    explicit SDLSession(_XDisplay* display);
+    SDLSession(_XDisplay* display, bool has_started_sdl);
 
     _XDisplay* display_;
+    const bool has_started_sdl_;
     X11ErrorGuard errors_;
 };
 
