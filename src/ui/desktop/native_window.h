@@ -82,6 +82,7 @@ public:
 private:
     NativeWindow(SDLSession& session, SDL_Window* window, NativeHandle host, WindowClient& client);
     bool MoveIntoHost();
+    bool IsPlacedByHost() const;
     bool IsAroundUs(WindowSize host) const;
     void FitPixels();
     void TellPlace(const ScreenPlace& place);
