@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 
 // The kind of the curves that send such a message.
 static int curve_kind_of(const MidiEventList::Event& event)

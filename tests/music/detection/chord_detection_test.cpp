@@ -3,6 +3,7 @@
 #include "framework/read_number.h"
 #include "tests/music/shipped_libraries.h"
 
+#include <climits>
 #include <random>
 #include <sstream>
 

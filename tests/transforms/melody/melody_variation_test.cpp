@@ -1,5 +1,6 @@
 #include "tests/transforms/melody/melodies.h"
 
+#include <climits>
 #include <gtest/gtest.h>
 
 #include <set>

@@ -1,5 +1,6 @@
 #include "tests/transforms/variations/varied_phrase.h"
 
+#include <climits>
 #include <random>
 
 TEST(StaccatoLegato, MovesLengthsTowardsASixteenthOrTheNextNote)

@@ -4,6 +4,7 @@
 #include "views/roll/paint/grid_lines.h"
 #include "views/roll/shown_phrase.h"
 
+#include <climits>
 #include <gtest/gtest.h>
 
 namespace {
