@@ -43,6 +43,17 @@ TArray<NoteList::event_info> find_chords(const PhraseNoteList& notes, int tolera
     return joined.GroupSimultaneousNotes(0, 0, LockedGroups::include);
 }
 
+void join_chords(PhraseNoteList& notes, int tolerance)
+{
+    for (const NoteList::event_info& chord : find_chords(notes, tolerance)) {
+        for (int i : chord.note_indices) {
+            PhraseNoteEvent& note = notes.events[i];
+            note.length += note.start - chord.first_start;
+            note.start = chord.first_start;
+        }
+    }
+}
+
 void part_flams(NoteList& moved, const PhraseNoteList& old)
 {
     std::array<BasicNote*, 256> next_strikes{}; // of each key

@@ -25,6 +25,7 @@ public:
     void TakeFrom(const PhraseNoteList& source); // it has notes; the phrase grows when they need more time
 
 private:
+    void EndLockedRowsOnGrid();
     NoteList RunGenerator(RhythmKind kind) const;
     NoteList WithLockedEvents(const NoteList& rhythm) const;
     void LayNotesOnto(NoteList rhythm, AppliedLengths lengths);
