@@ -142,14 +142,8 @@ static void weigh_scales(const PitchClassWeights& weights, ScaleFamilies familie
         if (!scale.MatchesKinds(families))
             continue;
         int mask = scale.PitchClassMask();
-        for (int root = 0; root < 12; root++) {
-            int64_t outside = 0;
-            for (int pitch = 0; pitch < 12; pitch++) {
-                if (!(transpose_pitch_class_mask(mask, root) & pitch_class_bit(pitch)))
-                    outside += weights[pitch];
-            }
-            callback(scale, root, outside);
-        }
+        for (int root = 0; root < 12; root++)
+            callback(scale, root, weight_outside(transpose_pitch_class_mask(mask, root), weights));
     }
 }
 

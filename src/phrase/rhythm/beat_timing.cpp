@@ -10,9 +10,7 @@
 static constexpr int version = 1;
 static constexpr int format_mark = 1;
 
-// Where a position in a beat lies when the beat has another length. To the nearest tick: rounded down, notes
-// would come earlier with every change of the groove.
-static int stretch(int position, int old_length, int new_length)
+int stretch_in_beat(int position, int old_length, int new_length)
 {
     return static_cast<int>(std::lround(static_cast<double>(position) * new_length / old_length));
 }
@@ -47,7 +45,7 @@ int BeatTiming::GridToGroove(int position) const
         return position;
     int bar = position - in_bar;
     int length = positions[beat + 1] - positions[beat];
-    return bar + positions[beat] + stretch(in_bar % ticks_per_beat, ticks_per_beat, length);
+    return bar + positions[beat] + stretch_in_beat(in_bar % ticks_per_beat, ticks_per_beat, length);
 }
 
 int BeatTiming::GrooveToGrid(int position) const
@@ -63,7 +61,8 @@ int BeatTiming::GrooveToGrid(int position) const
             return position;
         int bar = position - in_bar;
         int length = positions[beat + 1] - positions[beat];
-        return bar + beat * ticks_per_beat + stretch(in_bar - positions[beat], length, ticks_per_beat);
+        return bar + beat * ticks_per_beat
+            + stretch_in_beat(in_bar - positions[beat], length, ticks_per_beat);
     }
     return position;
 }

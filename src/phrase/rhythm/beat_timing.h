@@ -6,6 +6,10 @@
 
 class PBuffer;
 
+// Where a position in a beat lies when the beat has another length. To the nearest tick: rounded down, notes
+// would come earlier with every change of the groove.
+int stretch_in_beat(int position, int old_length, int new_length);
+
 // A groove: where the beats of each bar begin. A moved beat takes what lies around it along.
 class BeatTiming {
 public:
