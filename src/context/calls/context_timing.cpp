@@ -123,8 +123,6 @@ void QuorvaneContext::ApplyTimingChange(const BeatTiming& groove)
     const BeatTiming before = signature == state_.signature ? state_.groove : notes_groove_;
     RunOperation(Operation::groove, Run::on_top, [&](PhraseNoteList& notes) {
         notes.ChangeGroove(before, groove);
-        for (PhraseNoteEvent& note : notes.events) // the phrase may end within a bar
-            note.start = std::min(note.start, notes.length - 1);
         state_.signature = signature;
         SetGroove(groove == before ? notes_groove_ : groove);
     });
