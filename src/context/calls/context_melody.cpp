@@ -44,15 +44,6 @@ void continue_melody(MarkovState& chain, PhraseNoteList& notes, int kept, TimeSi
     notes.RemoveFrom(std::max(length - shortest, position) + 1); // the end would cut it to a click
 }
 
-// Lets the degrees count on through the octaves, so that their differences are steps of the scale.
-void count_octaves_as_degrees(PhraseNoteList& notes, const Scale& scale)
-{
-    for (PhraseNoteEvent& note : notes.events) {
-        note.pitch_index = static_cast<int8_t>(note.pitch_index + scale.notes.Count() * note.octave_offset);
-        note.octave_offset = 0;
-    }
-}
-
 }
 
 void QuorvaneContext::RegenerateMelody()
@@ -74,7 +65,6 @@ void QuorvaneContext::ApplyContour()
         if (notes.events.IsEmpty())
             return;
         harmony_->MakeNotesScaleDegrees(notes);
-        count_octaves_as_degrees(notes, state_.scale);
         notes.ScaleContour(notes.events[0].pitch_index, state_.options.contour, selected_or_all(notes));
     });
 }
