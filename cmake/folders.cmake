@@ -5,28 +5,30 @@ include(GoogleTest)
 set(QUORVANE_FOLDERS "")
 set(QUORVANE_TEST_SUPPORT "")
 
-# Tests take longer to compile than to run: they are not optimized, and share one precompiled GoogleTest.
-# That needs the same macros everywhere, so all get those that the libraries of higher floors define.
-set(test_options -O0 ${SDL2_CFLAGS_OTHER} ${FLUIDSYNTH_CFLAGS_OTHER})
-file(CONFIGURE OUTPUT test_headers.cpp CONTENT "")
-add_executable(test_headers EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/test_headers.cpp)
-target_link_libraries(test_headers PRIVATE GTest::gtest_main)
-target_compile_options(test_headers PRIVATE ${test_options})
-set(test_headers <gtest/gtest.h> <algorithm> <atomic> <chrono> <cmath> <condition_variable> <filesystem>
-    <functional> <mutex> <random> <ranges> <span> <thread>)
-target_precompile_headers(test_headers PRIVATE ${test_headers})
-# It never comes out the same twice, so the compiler cache knows it by what it is made of.
-file(CONFIGURE OUTPUT CMakeFiles/test_headers.dir/cmake_pch.hxx.gch.sum CONTENT "${GTest_VERSION} ${test_headers}")
+if(BUILD_TESTING)
+    # Tests take longer to compile than to run: they are not optimized, and share one precompiled GoogleTest.
+    # That needs the same macros everywhere, so all get those that the libraries of higher floors define.
+    set(test_options -O0 ${SDL2_CFLAGS_OTHER} ${FLUIDSYNTH_CFLAGS_OTHER})
+    file(CONFIGURE OUTPUT test_headers.cpp CONTENT "")
+    add_executable(test_headers EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/test_headers.cpp)
+    target_link_libraries(test_headers PRIVATE GTest::gtest_main)
+    target_compile_options(test_headers PRIVATE ${test_options})
+    set(test_headers <gtest/gtest.h> <algorithm> <atomic> <chrono> <cmath> <condition_variable> <filesystem>
+        <functional> <mutex> <random> <ranges> <span> <thread>)
+    target_precompile_headers(test_headers PRIVATE ${test_headers})
+    # It never comes out the same twice, so the compiler cache knows it by what it is made of.
+    file(CONFIGURE OUTPUT CMakeFiles/test_headers.dir/cmake_pch.hxx.gch.sum CONTENT "${GTest_VERSION} ${test_headers}")
 
-# All tests run in a locale with decimal commas, since a host may have set one. It lies beside the test programs.
-add_library(comma_locale OBJECT tests/support/comma_locale.cpp)
-target_include_directories(comma_locale PRIVATE src)
-if(german_locale)
-    set(german_numbers ${CMAKE_BINARY_DIR}/locales/de_DE.UTF-8/LC_NUMERIC)
-    add_custom_command(OUTPUT ${german_numbers}
-        COMMAND ${CMAKE_COMMAND} -E make_directory locales
-        COMMAND localedef -i de_DE -f UTF-8 locales/de_DE.UTF-8)
-    target_sources(comma_locale PRIVATE ${german_numbers})
+    # All tests run in a locale with decimal commas, since a host may have set one. It lies beside the test programs.
+    add_library(comma_locale OBJECT tests/support/comma_locale.cpp)
+    target_include_directories(comma_locale PRIVATE src)
+    if(german_locale)
+        set(german_numbers ${CMAKE_BINARY_DIR}/locales/de_DE.UTF-8/LC_NUMERIC)
+        add_custom_command(OUTPUT ${german_numbers}
+            COMMAND ${CMAKE_COMMAND} -E make_directory locales
+            COMMAND localedef -i de_DE -f UTF-8 locales/de_DE.UTF-8)
+        target_sources(comma_locale PRIVATE ${german_numbers})
+    endif()
 endif()
 
 # quorvane_keep_threaded(VARIABLE)
@@ -60,6 +62,11 @@ function(quorvane_folder folder)
     endif()
     target_link_libraries(${name} ${scope} ${QUORVANE_FOLDERS} ${ARG_LIBRARIES})
     target_include_directories(${name} ${scope} src)
+
+    set(QUORVANE_FOLDERS ${QUORVANE_FOLDERS} ${name} PARENT_SCOPE)
+    if(NOT BUILD_TESTING)
+        return()
+    endif()
 
     if(ARG_TEST_SUPPORT)
         add_library(${name}_test_support STATIC ${ARG_TEST_SUPPORT})
@@ -100,6 +107,4 @@ function(quorvane_folder folder)
         target_include_directories(${name}_sheet PRIVATE .)
         target_link_libraries(${name}_sheet PRIVATE ${name} ${QUORVANE_TEST_SUPPORT})
     endif()
-
-    set(QUORVANE_FOLDERS ${QUORVANE_FOLDERS} ${name} PARENT_SCOPE)
 endfunction()
