@@ -25,8 +25,6 @@ constexpr ParameterRow wide_parameter(
 // The list to write, emptied and as long as PhraseController::LengthToFill says.
 PhraseNoteList& begin_rhythm(
     const PhraseController& controller, PhraseInstance& instance, const controller_parameters& context);
-PhraseNoteList& begin_notes(
-    const PhraseController& controller, PhraseInstance& instance, const controller_parameters& context);
 
 // Appends a note without a pitch.
 PhraseNoteEvent& add_onset(PhraseNoteList& rhythm, int start, int length = 0, uint8_t level = strong_accent);

@@ -29,7 +29,6 @@ public:
     // Zoom, in pixels for a quarter note
 
     double Zoom() const { return zoom_; }
-    double LargestZoom() const { return largest_zoom_; }
     void SetZoom(double zoom); // within the limits; the offset stays if it can
     void SetLargestZoom(double zoom);
     double LimitedZoom(double zoom) const;

@@ -31,7 +31,6 @@ public:
     // below.
     UIListItem& AddRow(std::string_view caption, std::unique_ptr<UIElement> control);
 
-    float CaptionWidth() const { return caption_width_; }
     UIList& List() { return *list_; } // good for as long as the root
 
     std::unique_ptr<UIElement> TakeRoot() { return std::move(root_); }

@@ -54,7 +54,6 @@ public:
     // How it is shown
 
     PhraseEditorType Type() const { return type_; }
-    const PhraseEditorSwitches& Switches() const { return switches_; }
     const RollDisplay& Display() const { return display_; }
     OverlapMode GetOverlapMode() const { return overlap_mode_; }
 
