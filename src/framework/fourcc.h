@@ -3,7 +3,7 @@
 #include <cstdint>
 
 // A four-character code such as fourcc("PMSG"): message codes, field types, chunk tags.
-// Stored little-endian, so its characters stand reversed in files.
+// Stored little-endian, so our own files contain its characters in reverse order.
 consteval uint32_t fourcc(const char (&text)[5])
 {
     uint32_t code = 0;

@@ -21,7 +21,7 @@ std::string bytes_of(const PMessage& message)
     return {buffer.Data(), buffer.Data() + buffer.Size()};
 }
 
-// One value of each kind that settings hold, two levels deep.
+// A message with values of many types, and another message inside it.
 PMessage settings()
 {
     PMessage message(fourcc("Sett"));
