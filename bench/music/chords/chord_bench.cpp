@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-// What the phrase renderer does for every chord of a song.
+// What a song does with its chords.
 
 static MyChord make_degree()
 {
