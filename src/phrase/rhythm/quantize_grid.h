@@ -2,8 +2,10 @@
 
 #include "phrase/notes/note_modes.h"
 
-// The nearest point of the grid. Without a grid the position stays.
+// Returns the nearest point of the grid. If there is no grid, returns the position unchanged. On a grid of
+// tuplets, the result can lie up to 4 ticks before a beat instead of on the beat.
 int quantize(int position, QuantizeGrid grid);
 
-// Tuplets begin anew with each group of beats, so that their last step is a little longer or shorter.
+// Whether the grid has tuplets. Their steps begin again with each group of beats, up to 4 ticks after the end
+// of the last step.
 bool is_tuplet(QuantizeGrid grid);

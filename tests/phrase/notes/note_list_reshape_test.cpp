@@ -193,7 +193,7 @@ TEST(NoteListReshape, DrawsTheWayToTheNextPhrase)
         EXPECT_EQ(list.events[2].step_offset, is_low_draw ? -1 : 1);
     }
 
-    // Where there is nowhere to go or no room, the phrase stays.
+    // With unusable arguments, the phrase stays as it is.
     PhraseNoteList list = read_phrase(1024, "G4:0+1024");
     list.AddApproachNotes(1, Approach::from_previous, 64, &random, 60, Scale());
     list.AddApproachNotes(2, Approach::random, 512, &random, 60, scale);
