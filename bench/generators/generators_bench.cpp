@@ -28,7 +28,7 @@ void with_defaults(benchmark::State& state, const std::string& name, int bars)
     generate(state, phrase.Length(bars * ticks_per_whole).FourChords().GiveNotesToWorkOn());
 }
 
-// The rhythms of the main page, with a length and a value that give 50,000 notes
+// The rhythms of the main page, with a length and a value that give about 50,000 notes
 struct LongRhythm {
     const char* name;
     int bars;
