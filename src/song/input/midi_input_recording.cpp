@@ -19,7 +19,7 @@ void MidiInputRecording::Record(const RTMidiEventHandler::Event& event)
     std::lock_guard guard(mutex_);
     bool is_note_on = midi::kind_of(event.status) == midi::note_on;
     bool is_note_off = midi::kind_of(event.status) == midi::note_off;
-    if (is_note_off && !held_notes_[event.data1]) // it began before
+    if (is_note_off && !held_notes_[event.data1]) // the note began before the recording, or has already ended
         return;
     if (!is_note_on && !is_note_off && (content_ == notes || messages_.empty()))
         return;
