@@ -7,8 +7,9 @@
 #include <array>
 #include <optional>
 
-// The names are one of the tables of music/note_names.h.
+// `names` holds the names of the pitch classes, from C to B.
 PString spell_note(int note, const std::array<const char*, 12>& names, int base_octave);
 
-// The MIDI note that is written so, with "#", "b", "♯" or "♭", in any case and whatever the blanks.
+// Returns the MIDI note that the text names. Accepts "#", "b", "♯" and "♭" for the black keys, upper and
+// lower case, and any blanks.
 std::optional<int> read_note_name(const PString& typed, int base_octave);

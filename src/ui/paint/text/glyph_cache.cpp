@@ -5,8 +5,8 @@ PSmallBitmapCache::PSmallBitmapCache(const GlyphSources& sources, FontSize size)
 {
 }
 
-// Flat, natural and sharp are made for a staff, fine and hanging low. Beside the letters of a chord they need
-// more weight and a higher place. The flat is never condensed.
+// The symbol face's signs for flat, natural and sharp are made for music staves: they are thin and hang low.
+// Next to the letters of a chord, they must be heavier and higher. The flat is never condensed.
 PSmallBitmapCache::Source PSmallBitmapCache::FindSource(char32_t character) const
 {
     constexpr char32_t flat = U'\u266D', sharp = U'\u266F';

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int main_icon_count = 45; // the first ones, which users see
+constexpr int main_icon_count = 45; // the first icons, which are drawn at more sizes
 constexpr int columns = 11;
 constexpr float cell = 45;
 
@@ -22,7 +22,8 @@ void paint_half(const PBufferWindow& view, uint32_t ground, uint32_t ink, float 
 {
     buffer_fill_rect(view, FillMode::copy, ground, {left, 0, left + sheet_width / 2, 10000});
 
-    // At the sizes of text, tool bars, check boxes, main buttons and the picture under the pointer.
+    // Draws the main icons at the sizes for text, tool bars, check boxes, main buttons and the picture under
+    // the pointer.
     float top = 4;
     for (int i = 0; i < main_icon_count; i++) {
         PPoint corner{left + 6 + static_cast<float>(i % 4) * 124, top};

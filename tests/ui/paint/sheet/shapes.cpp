@@ -15,7 +15,7 @@ struct Palette {
 constexpr Palette dark{0xFF2F2F2F, 0xFFE0E0E0, 0xFFFF8E00};
 constexpr Palette light{0xFFEBEBEB, 0xFF202020, 0xFF0A6CB0};
 
-// The same shape eight times, each an eighth of a pixel further right and down.
+// Draws the same shape eight times side by side, each one moved right and down by another eighth of a pixel.
 template <typename Draw> void row_of_eight(float left, float top, Draw draw)
 {
     for (int i = 0; i < 8; i++) {
