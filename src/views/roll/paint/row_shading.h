@@ -6,7 +6,8 @@ struct PBufferWindow;
 struct RowShading;
 struct ScaleShading;
 
-// Paints the rows that stand out from the ground, within the clip: those of keys or of the scale, and above
-// them those of each chord. `harmony` may be null.
+// Shades the rows that `shading` selects, within the buffer's clip. Rows with little height aren't shaded.
+// The rows of chords are painted over the rows of keys or of the scale. If `harmony` is null, only rows of
+// keys are shaded.
 void draw_row_shading(const PBufferWindow& buffer, const TickAxis& axis, const PitchRows& rows,
     const RowShading& shading, const ScaleShading* harmony);
