@@ -15,6 +15,8 @@ public:
         int loop_start = 0; // in ticks
         int end = 0; // of the loop or of the song
         bool loops = false;
+
+        bool operator==(const Range&) const = default;
     };
 
     struct Stretch {
