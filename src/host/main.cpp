@@ -148,6 +148,7 @@ int main(int count, char** arguments)
     if (!error.empty())
         return fail(error);
     set_transport(options, host->transport);
+    host->RunBlock(1); // the host is stopped, so that the plug-in notices when it starts
 
     if (!options.rendered_file.empty()) {
         if (!render(options, *host))

@@ -28,6 +28,7 @@ QuorvanePlugin::QuorvanePlugin(InterfaceCall host, const PluginParts& parts)
       unit_(std::make_unique<QuorvanePluginUnit>(*application_, parts))
 {
     plugin_count++;
+    position_.Miss(); // for example, the user duplicates a track while the host plays
     application_->AddMessageHandler(PLooper::any_message, HandleMessage, this);
     application_->Run();
 }
@@ -95,8 +96,11 @@ int QuorvanePlugin::ProcessBlock(const HostTransport& host, std::span<float* con
             std::fill_n(output, frames, 0.0f);
     }
     PluginEngine* engine = unit_->Engine();
-    if (!engine)
+    if (!engine) {
+        if (host.is_playing)
+            position_.Miss();
         return 0;
+    }
     FollowTempo(static_cast<float>(host.tempo), *engine);
     FollowTransport(host.is_playing);
     FollowSignature(host.numerator, host.denominator);

@@ -47,6 +47,7 @@ public:
         std::vector<uint8_t> state = test_chunk("note 0 rising");
         Record()->call(Record(), PluginCall::set_state, 0, std::ssize(state), state.data(), 0);
         vst_use_relative_sync_to_host = host.is_relative;
+        ProcessBlock({.tempo = host.tempo}, {}, host.block_size, events_); // the host is stopped at first
     }
     ~LoopedPlugin() override { vst_use_relative_sync_to_host = false; }
 

@@ -84,6 +84,7 @@ public:
         std::vector<uint8_t> state = test_chunk(phrase);
         Record()->call(Record(), PluginCall::set_state, 0, std::ssize(state), state.data(), 0);
         vst_use_relative_sync_to_host = host.is_relative;
+        ProcessBlock({.tempo = host.tempo}, {}, host.block_size, events_); // the host is stopped at first
     }
     ~Simulation() override { vst_use_relative_sync_to_host = false; }
 
