@@ -152,6 +152,8 @@ intptr_t PluginBase::Handle(int32_t code, int32_t index, intptr_t value, void* p
     case PluginCall::switch_processing:
         if (value == 1)
             OnReset();
+        else
+            OnSwitchedOff();
         return 0;
     case PluginCall::get_editor_bounds:
         return GiveEditorBounds(pointer);
