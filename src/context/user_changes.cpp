@@ -26,14 +26,17 @@ UserChanges::UserChanges(QuorvaneContext& context)
 {
 }
 
-bool UserChanges::Take()
+UserChanges::Changed UserChanges::Take()
 {
     std::lock_guard guard(mutex_);
     const std::shared_ptr<const PhraseState> before = std::exchange(known_, context_.State());
     const bool has_new_tempo = TakeTempo();
     const bool has_new_signature = TakeSignature(before->signature, known_->signature);
-    return has_new_tempo || has_new_signature || known_->edit_count != before->edit_count
-        || known_->markov != before->markov || differ_in_record(known_->options, before->options);
+    if (has_new_tempo || has_new_signature || known_->edit_count != before->edit_count
+        || known_->markov != before->markov || differ_in_record(known_->options, before->options))
+        return Changed::phrase;
+    const bool has_new_loop = known_->loops != before->loops || known_->loop_range != before->loop_range;
+    return has_new_loop ? Changed::only_loop : Changed::nothing;
 }
 
 bool UserChanges::SetHostTempo(float tempo)
