@@ -544,6 +544,16 @@ TEST_F(ThreadsPlatformWindow, LeavesTheHostItsMargin)
     EXPECT_TRUE(client.Saw("size 500 400"));
 }
 
+TEST_F(ThreadsPlatformWindow, FollowsAHostThatTakesItsSizeBackAtOnce)
+{
+    UIThread::Get()->Call([&] { // so that the window hears of both sizes together
+        host->Resize(450, 400);
+        host->Resize(400, 300);
+    });
+    client.WaitForFrames(5);
+    EXPECT_EQ(window->Size(), (WindowSize{400, 300}));
+}
+
 TEST_F(ThreadsPlatformWindow, OutlivesTheHostsWindow)
 {
     host->Destroy();
