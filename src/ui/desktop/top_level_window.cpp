@@ -47,6 +47,11 @@ int whole_limit(float limit, int none)
 
 }
 
+WindowSize possible_size(WindowSize size)
+{
+    return {std::clamp(size.width, 1, largest_window_size), std::clamp(size.height, 1, largest_window_size)};
+}
+
 SDL_Window* TopLevelWindow::Create(Display* display, WindowSize size, const WindowStyle& style)
 {
     constexpr int centred = SDL_WINDOWPOS_CENTERED;
