@@ -13,6 +13,9 @@
 TEST(ThreadsMessageWindow, ClosesWithThePlugIns)
 {
     XServer::Start();
+    // Starts the thread before the search. At its start, the thread opens a hidden window and closes it at
+    // once, and xdotool fails if a window vanishes during a search.
+    std::shared_ptr<UIThread> thread = UIThread::Get();
     std::thread owner([] {
         XServer::Do("search --sync --onlyvisible --name Quorvane");
         close_message_windows();
