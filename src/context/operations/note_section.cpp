@@ -25,6 +25,7 @@ void add_event(note_section& section, const PhraseNoteEvent& event, int index)
     if (candidate == section.candidates.end())
         return;
     candidate->events.Add(index);
+    candidate->has_locked_note |= event.IsLocked();
     candidate->is_locked |= event.IsLocked();
 }
 
